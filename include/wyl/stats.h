@@ -1,0 +1,64 @@
+#ifndef WYL_STATS_H_
+#define WYL_STATS_H_
+
+#include <cstdint>
+#include <string>
+
+#include "wyl/export.h"
+
+namespace qelv::wyl {
+
+/// Counters that every connection and stream has. Rates and percentages speak of the last interval.
+class WYL_API NetworkStats {
+ public:
+  virtual ~NetworkStats() = default;
+  virtual void reset();
+
+  int32_t bps_received = 0;
+  int32_t bps_sent = 0;
+  int32_t lostpercent = 0;
+  int32_t lostpercent_received = 0;
+  int32_t lostpercent_sent = 0;
+  int64_t bytes_received = 0;
+  int64_t bytes_sent = 0;
+  int64_t packets_lost = 0;
+  int64_t packets_lost_received = 0;
+  int64_t packets_lost_sent = 0;
+  int64_t packets_received = 0;
+  int64_t packets_sent = 0;
+  int64_t rtt = 0;  ///< Milliseconds.
+};
+
+/// The media connection of a room.
+class WYL_API RoomStats : public NetworkStats {
+ public:
+  void reset() override;
+
+  int32_t available_receive_bandwidth = 0;
+  int32_t available_send_bandwidth = 0;
+  std::string local_address;
+  std::string remote_address;
+  std::string transport_type;
+};
+
+/// One audio or video stream.
+class WYL_API MediaStats : public NetworkStats {
+ public:
+  void reset() override;
+
+  std::string media_type;  ///< "audio" or "video".
+  std::string codec_name;
+  int32_t audio_input_level = 0;
+  int32_t audio_output_level = 0;
+  int32_t frame_width = 0;
+  int32_t frame_height = 0;
+  int32_t frame_rate = 0;
+};
+
+WYL_API std::string toString(const NetworkStats& stats);
+WYL_API std::string toString(const RoomStats& stats);
+WYL_API std::string toString(const MediaStats& stats);
+
+}  // namespace qelv::wyl
+
+#endif  // WYL_STATS_H_

@@ -1,0 +1,81 @@
+#include "wyl/log/logfile.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "tests/support/loggedlines.h"
+#include "wyl/log/log.h"
+
+namespace rtcimp {
+namespace {
+
+using testing::HasSubstr;
+using testing::MatchesRegex;
+using testing::Not;
+
+class LogFileTest : public testing::Test {
+ protected:
+  std::string contents(const std::string& name) {
+    std::ostringstream text;
+    text << std::ifstream(folder_ / name).rdbuf();
+    return text.str();
+  }
+  std::string path(const std::string& name) { return (folder_ / name).string(); }
+
+  const std::filesystem::path folder_ =
+      std::filesystem::path(testing::TempDir()) /
+      (std::string("wyl_") + testing::UnitTest::GetInstance()->current_test_info()->name());
+
+  void TearDown() override { std::filesystem::remove_all(folder_); }
+};
+
+TEST_F(LogFileTest, WritesTheHeadThenTheObjectTheMethodAndTheText) {
+  ASSERT_TRUE(LogFile::SetLogParams("info", path("a.log")));  // Makes the folder, too.
+
+  WYL_LOG_OF(this, INFO) << "roomId=" << std::string("r1") << ",result=" << 7;
+
+  EXPECT_THAT(contents("a.log"), MatchesRegex("\\[[0-9]{3}:[0-9]{3}\\] \\[[0-9]+\\] \\(logfile_test.cpp:[0-9]+\\): "
+                                              "0x[0-9a-f]+: TestBody: roomId=r1,result=7\n"));
+}
+
+TEST_F(LogFileTest, WritesOnlyWhatItsFirstLevelWordAsksFor) {
+  ASSERT_TRUE(LogFile::SetLogParams("stats warning info", path("a.log")));
+  WYL_LOG(INFO) << "quiet";
+  WYL_LOG(WARNING) << "loud";
+  EXPECT_THAT(contents("a.log"), HasSubstr("loud"));
+  EXPECT_THAT(contents("a.log"), Not(HasSubstr("quiet")));
+  EXPECT_FALSE(isLogged(rtc::LS_INFO));
+}
+
+TEST_F(LogFileTest, EmptiesAnEarlierFileUnlessAskedToAppend) {
+  ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
+  WYL_LOG(ERROR) << "first";
+  ASSERT_TRUE(LogFile::SetLogParams("error append", path("a.log")));
+  WYL_LOG(ERROR) << "second";
+  EXPECT_THAT(contents("a.log"), testing::ContainsRegex("first\n.*second\n"));
+
+  ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
+  EXPECT_EQ(contents("a.log"), "");
+}
+
+TEST_F(LogFileTest, AFileThatCannotBeOpenedIsReportedAndEndsTheEarlierOne) {
+  ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
+  EXPECT_FALSE(LogFile::SetLogParams("error", path("no/such/folder/a.log")));
+  WYL_LOG(ERROR) << "lost";
+  EXPECT_EQ(contents("a.log"), "");
+}
+
+TEST(LogLevelTest, IsTheFirstLevelWord) {
+  const struct {
+    const char* params;
+    rtc::LoggingSeverity level;
+  } cases[] = {{"info warning", rtc::LS_INFO}, {"  stats  verbose", rtc::LS_VERBOSE}, {"sensitive", rtc::LS_VERBOSE},
+               {"none", rtc::LS_ERROR},        {"informal", rtc::LS_ERROR},           {"", rtc::LS_ERROR}};
+  for (const auto& c : cases) EXPECT_EQ(parseLogLevel(c.params), c.level) << c.params;
+}
+
+}  // namespace
+}  // namespace rtcimp

@@ -1,0 +1,20 @@
+#ifndef TESTS_SUPPORT_EVENT_H_
+#define TESTS_SUPPORT_EVENT_H_
+
+#include "rtc_base/event.h"
+
+namespace wyltest {
+
+/// Something that a test waits for, with a limit far above what it takes.
+class Event {
+ public:
+  void happened() { event_.Set(); }
+  bool waited() { return event_.Wait(webrtc::TimeDelta::Seconds(10)); }
+
+ private:
+  rtc::Event event_{/*manual_reset=*/true, /*initially_signaled=*/false};
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SUPPORT_EVENT_H_

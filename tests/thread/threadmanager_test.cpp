@@ -1,0 +1,55 @@
+#include "wyl/thread/threadmanager.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/support/loggedlines.h"
+#include "wyl/global/globalmanager.h"
+
+namespace rtcimp {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::SizeIs;
+using testing::StartsWith;
+
+class ThreadManagerTest : public testing::Test {
+ protected:
+  void TearDown() override { GlobalManager::Destroy(); }
+};
+
+TEST_F(ThreadManagerTest, NamesItsThreadsAndLogsThem) {
+  const wyltest::LoggedLines log;
+  ThreadManager* const manager = ThreadManagerImp::Instance();
+  EXPECT_EQ(ThreadManagerImp::Instance(), manager);
+  EXPECT_THAT(manager->getSdkThread()->name(), StartsWith("SDKThread 0x"));
+  EXPECT_THAT(
+      log.with("Threads rtc network:rtc network_thread 0x"),
+      ElementsAre(testing::ContainsRegex(" work:rtc worker_thread .* signal:rtc signaling_thread .* WYL sdk:SDKT")));
+}
+
+TEST_F(ThreadManagerTest, StartsOneSignalThreadOnDemand) {
+  const wyltest::LoggedLines log;
+  ThreadManager* const manager = ThreadManagerImp::Instance();
+  EXPECT_THAT(log.with("newSignalThread"), SizeIs(0));
+  EXPECT_EQ(manager->getSignalThread(), manager->newSignalThread());
+  EXPECT_THAT(manager->getSignalThread()->name(), HasSubstr("SignalThread"));
+  EXPECT_THAT(log.with("newSignalThread"), SizeIs(1));
+}
+
+TEST_F(ThreadManagerTest, TheLastTasksMayStillCallDownAndPostUp) {
+  ThreadManager* const manager = ThreadManagerImp::Instance();
+  int calls = 0;
+  manager->getSignalThread()->PostTask([&] {
+    manager->getSdkThread()->BlockingCall([&] {
+      ++calls;
+      manager->getSignalThread()->PostTask([] {});
+      manager->getWorkerThread()->BlockingCall([&] { ++calls; });
+    });
+  });
+  GlobalManager::Destroy();
+  EXPECT_EQ(calls, 2);
+}
+
+}  // namespace
+}  // namespace rtcimp

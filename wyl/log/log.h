@@ -1,0 +1,41 @@
+#ifndef WYL_LOG_LOG_H_
+#define WYL_LOG_LOG_H_
+
+#include <atomic>
+#include <string>
+
+#include "rtc_base/logging.h"
+
+/// The kit's log statements. A line reads "<object>: <method>: ", then free text and key=value items joined by ",":
+///
+///   WYL_LOG_OF(this, INFO) << "roomId=" << roomId << ",result=" << result;
+///   WYL_LOG(WARNING) << "no such user";  // Where there is no object.
+///
+/// Severities are VERBOSE, INFO, WARNING and ERROR. A line that nobody wants costs one comparison. A log sink must not
+/// log: it is called under the facility's lock.
+#define WYL_LOG_OF(object, severity) \
+  WYL_LOG_LINE(severity) << ::rtcimp::LoggedObject{object} << ": " << __func__ << ": "
+#define WYL_LOG(severity) WYL_LOG_LINE(severity) << __func__ << ": "
+
+#define WYL_LOG_LINE(severity)                \
+  ::rtcimp::isLogged(::rtc::LS_##severity) && \
+      RTC_LOG_FILE_LINE(::rtc::LS_##severity, static_cast<const char*>(__FILE__), __LINE__)
+
+namespace rtcimp {
+
+/// The lowest severity that any sink wants; `rtc::LS_NONE` until an application asks for logs.
+extern std::atomic<int> lowestLoggedSeverity;
+
+inline bool isLogged(rtc::LoggingSeverity severity) {
+  return severity >= lowestLoggedSeverity.load(std::memory_order_relaxed);
+}
+
+/// An object's address as log lines show it.
+struct LoggedObject {
+  const void* address;
+};
+std::string ToLogString(const LoggedObject& object);
+
+}  // namespace rtcimp
+
+#endif  // WYL_LOG_LOG_H_

@@ -1,0 +1,108 @@
+#include "wyl/log/logsink.h"
+
+#include <sys/time.h>
+
+#include <cinttypes>
+#include <cstdio>
+#include <ctime>
+
+#include "rtc_base/strings/string_builder.h"
+#include "rtc_base/synchronization/mutex.h"
+#include "wyl/log/log.h"
+
+namespace rtcimp {
+namespace {
+
+std::atomic<bool> headShowsWallClock{false};
+
+/// Serialises changes of the sinks with the threshold that follows from them.
+webrtc::Mutex& thresholdLock() {
+  static auto& lock = *new webrtc::Mutex;
+  return lock;
+}
+
+template <typename Change>
+void changeSinks(Change change) {
+  webrtc::MutexLock lock(&thresholdLock());
+  change();
+  lowestLoggedSeverity = rtc::LogMessage::GetMinLogSeverity();
+}
+
+/// The media engine would log to standard error from the start.
+[[maybe_unused]] const bool silentAtLoad = [] {
+  changeSinks([] { rtc::LogMessage::LogToDebug(rtc::LS_NONE); });
+  return true;
+}();
+
+std::string wallClock() {
+  timeval now{};
+  gettimeofday(&now, nullptr);
+  tm local{};
+  localtime_r(&now.tv_sec, &local);
+  char text[64];
+  snprintf(text, sizeof(text), "%02d-%02d %02d:%02d:%02d.%03d ", local.tm_mon + 1, local.tm_mday, local.tm_hour,
+           local.tm_min, local.tm_sec, static_cast<int>(now.tv_usec / 1000));
+  return text;
+}
+
+std::string elapsed(webrtc::Timestamp sinceFirstLine) {
+  char text[64];
+  snprintf(text, sizeof(text), "[%03" PRId64 ":%03" PRId64 "] ", sinceFirstLine.ms() / 1000,
+           sinceFirstLine.ms() % 1000);
+  return text;
+}
+
+}  // namespace
+
+std::atomic<int> lowestLoggedSeverity{rtc::LS_NONE};
+
+std::string ToLogString(const LoggedObject& object) {
+  char text[32];
+  snprintf(text, sizeof(text), "%p", object.address);
+  return text;
+}
+
+void LogSink::attach(rtc::LoggingSeverity lowest) {
+  changeSinks([&] { rtc::LogMessage::AddLogToStream(this, lowest); });
+}
+
+void LogSink::detach() {
+  changeSinks([&] { rtc::LogMessage::RemoveLogToStream(this); });
+}
+
+void LogSink::OnLogMessage(const rtc::LogLineRef& line) {
+  rtc::StringBuilder text;
+  if (headShowsWallClock) {
+    text << wallClock();
+  } else if (line.timestamp().IsFinite()) {
+    text << elapsed(line.timestamp());
+  }
+  if (line.thread_id()) text << "[" << *line.thread_id() << "] ";
+  text << "(" << line.filename() << ":" << line.line() << "): " << line.message();
+  writeLine(text.Release());
+}
+
+void configureLogLines(const std::string& params) {
+  if (params.find("realtstamp") != std::string::npos) headShowsWallClock = true;
+  changeSinks([&] { rtc::LogMessage::ConfigureLogging(params); });
+}
+
+rtc::LoggingSeverity parseLogLevel(std::string_view params) {
+  static constexpr struct {
+    std::string_view word;
+    rtc::LoggingSeverity severity;
+  } kLevels[] = {
+      {"sensitive", rtc::LS_VERBOSE}, {"verbose", rtc::LS_VERBOSE}, {"info", rtc::LS_INFO},
+      {"warning", rtc::LS_WARNING},   {"error", rtc::LS_ERROR},
+  };
+  while (!params.empty()) {
+    const std::string_view word = params.substr(0, params.find(' '));
+    for (const auto& level : kLevels) {
+      if (word == level.word) return level.severity;
+    }
+    params.remove_prefix(std::min(word.size() + 1, params.size()));
+  }
+  return rtc::LS_ERROR;
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,37 @@
+#ifndef WYL_LOG_LOGSINK_H_
+#define WYL_LOG_LOGSINK_H_
+
+#include <string>
+#include <string_view>
+
+#include "rtc_base/logging.h"
+
+namespace rtcimp {
+
+/// A receiver of finished log lines, newline included. `writeLine` runs on the thread that logs, one call at a time; it
+/// must neither log nor wait.
+class LogSink : public rtc::LogSink {
+ public:
+  virtual void writeLine(const std::string& line) = 0;
+
+ protected:
+  void attach(rtc::LoggingSeverity lowest);
+
+  /// No call of `writeLine` is running or starts after this returns.
+  void detach();
+
+ private:
+  using rtc::LogSink::OnLogMessage;
+  void OnLogMessage(const rtc::LogLineRef& line) final;
+  void OnLogMessage(const std::string& line) final { writeLine(line); }
+};
+
+/// Reads the words that switch parts of the line head on ("tstamp", "realtstamp", "thread").
+void configureLogLines(const std::string& params);
+
+/// The first level word of blank-separated `params`; without one, errors only.
+rtc::LoggingSeverity parseLogLevel(std::string_view params);
+
+}  // namespace rtcimp
+
+#endif  // WYL_LOG_LOGSINK_H_

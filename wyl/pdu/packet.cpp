@@ -1,0 +1,32 @@
+#include "wyl/pdu/packet.h"
+
+#include <utility>
+
+namespace rtcimp {
+
+std::string packPacket(room_pdu::RoomPduType type, int32_t src, int32_t dst, std::string body) {
+  room_pdu::Packet packet;
+  packet.set_type(type);
+  packet.set_priority(0);
+  packet.set_src(src);
+  packet.set_dst(dst);
+  packet.set_body(std::move(body));
+  return toBytes(packet);
+}
+
+std::optional<room_pdu::Packet> parsePacket(std::string_view bytes) {
+  room_pdu::Packet packet;
+  if (!parseBody(bytes, &packet)) return {};
+  return packet;
+}
+
+std::string toBytes(const google::protobuf::MessageLite& message) {
+  // The checked forms end the process when a required field is missing.
+  return message.SerializePartialAsString();
+}
+
+bool parseBody(std::string_view bytes, google::protobuf::MessageLite* message) {
+  return message->ParsePartialFromArray(bytes.data(), static_cast<int>(bytes.size()));
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,27 @@
+#ifndef WYL_PDU_PACKET_H_
+#define WYL_PDU_PACKET_H_
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "wyl/pdu/room_cmd_2.1.0.pb.h"
+
+namespace rtcimp {
+
+/// The envelope of a command that the client sends: `priority` 0, all fields written. `dst` 0 is the room server.
+std::string packPacket(room_pdu::RoomPduType type, int32_t src, int32_t dst, std::string body);
+
+/// Reads an envelope. A missing field is no fault (a keep-alive has few); bytes that are no envelope give nothing.
+std::optional<room_pdu::Packet> parsePacket(std::string_view bytes);
+
+/// The bytes of a message, with whatever fields are set.
+std::string toBytes(const google::protobuf::MessageLite& message);
+
+/// Reads the body of a command. False when the bytes are no such message; fields that were read before stay.
+bool parseBody(std::string_view bytes, google::protobuf::MessageLite* message);
+
+}  // namespace rtcimp
+
+#endif  // WYL_PDU_PACKET_H_

@@ -1,0 +1,63 @@
+#include "wyl/thread/threadmanager.h"
+
+#include <string>
+
+#include "wyl/global/globalmanager.h"
+#include "wyl/log/log.h"
+
+namespace rtcimp {
+namespace {
+
+std::string nameOf(const std::unique_ptr<rtc::Thread>& thread) { return thread ? thread->name() : "none"; }
+
+}  // namespace
+
+ThreadManager* ThreadManagerImp::Instance() {
+  return GlobalManager::Instance().GetOrCreate<ThreadManagerImp>("ThreadManagerImp").get();
+}
+
+ThreadManagerImp::ThreadManagerImp()
+    : sdkThread_(start("SDKThread")),
+      signalingThread_(start("rtc signaling_thread")),
+      workerThread_(start("rtc worker_thread")),
+      networkThread_(start("rtc network_thread")) {
+  WYL_LOG_OF(this, INFO) << "Threads rtc network:" << nameOf(networkThread_) << " work:" << nameOf(workerThread_)
+                         << " signal:" << nameOf(signalingThread_) << " WYL sdk:" << nameOf(sdkThread_);
+}
+
+ThreadManagerImp::~ThreadManagerImp() {
+  WYL_LOG_OF(this, INFO) << " ~ThreadManagerImp:";
+  // Down the blocking order, and freed only after all have stopped: the last tasks of a thread can still call the ones
+  // below, and what they post to one above is dropped.
+  const auto stop = [](rtc::Thread* thread) {
+    if (thread) thread->Stop();
+  };
+  stop(startedSignalThread());
+  stop(sdkThread_.get());
+  stop(signalingThread_.get());
+  stop(workerThread_.get());
+  stop(networkThread_.get());
+}
+
+rtc::Thread* ThreadManagerImp::startedSignalThread() {
+  webrtc::MutexLock lock(&lock_);
+  return signalThread_.get();
+}
+
+rtc::Thread* ThreadManagerImp::newSignalThread() {
+  webrtc::MutexLock lock(&lock_);
+  if (!signalThread_) {
+    signalThread_ = start("SignalThread");
+    WYL_LOG(INFO) << "newSignalThread:" << LoggedObject{signalThread_.get()};
+  }
+  return signalThread_.get();
+}
+
+std::unique_ptr<rtc::Thread> ThreadManagerImp::start(const char* name) const {
+  auto thread = rtc::Thread::CreateWithSocketServer();
+  thread->SetName(name, this);
+  if (!thread->Start()) thread.reset();
+  return thread;
+}
+
+}  // namespace rtcimp
