@@ -4,10 +4,10 @@
 
 namespace rtcimp {
 
-std::string packPacket(room_pdu::RoomPduType type, int32_t src, int32_t dst, std::string body) {
+std::string packPacket(room_pdu::RoomPduType type, int32_t src, int32_t dst, std::string body, int32_t priority) {
   room_pdu::Packet packet;
   packet.set_type(type);
-  packet.set_priority(0);
+  packet.set_priority(priority);
   packet.set_src(src);
   packet.set_dst(dst);
   packet.set_body(std::move(body));
@@ -27,6 +27,11 @@ std::string toBytes(const google::protobuf::MessageLite& message) {
 
 bool parseBody(std::string_view bytes, google::protobuf::MessageLite* message) {
   return message->ParsePartialFromArray(bytes.data(), static_cast<int>(bytes.size()));
+}
+
+bool parseCompleteBody(std::string_view bytes, google::protobuf::MessageLite* message) {
+  // The checked parse would write about the missing fields to standard error.
+  return parseBody(bytes, message) && message->IsInitialized();
 }
 
 }  // namespace rtcimp

@@ -10,10 +10,12 @@
 
 namespace rtcimp {
 
-/// The envelope of a command that the client sends: `priority` 0, all fields written. `dst` 0 is the room server.
-std::string packPacket(room_pdu::RoomPduType type, int32_t src, int32_t dst, std::string body);
+/// The envelope of a command that the client sends, with all fields written. `dst` 0 is the room server; `priority` is
+/// for the packet that opens a connection.
+std::string packPacket(room_pdu::RoomPduType type, int32_t src, int32_t dst, std::string body, int32_t priority = 0);
 
-/// Reads an envelope. A missing field is no fault (a keep-alive has few); bytes that are no envelope give nothing.
+/// Reads an envelope. A missing field is no fault (a keep-alive has few); bytes that are no envelope give nothing. The
+/// type of a command that the schema does not know reads 0 and is among the unknown fields.
 std::optional<room_pdu::Packet> parsePacket(std::string_view bytes);
 
 /// The bytes of a message, with whatever fields are set.
@@ -21,6 +23,9 @@ std::string toBytes(const google::protobuf::MessageLite& message);
 
 /// Reads the body of a command. False when the bytes are no such message; fields that were read before stay.
 bool parseBody(std::string_view bytes, google::protobuf::MessageLite* message);
+
+/// The same for a message that is of no use in parts: false also when a required field is missing.
+bool parseCompleteBody(std::string_view bytes, google::protobuf::MessageLite* message);
 
 }  // namespace rtcimp
 
