@@ -15,6 +15,8 @@ target_compile_options(wyl_build_rules INTERFACE
   -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wthread-safety -Werror
   -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 
+add_link_options(-fuse-ld=lld)
+
 if(WYL_SANITIZE)
   # Everywhere, third-party sources of this build included: half a sanitized program reports nonsense.
   add_compile_options(-fsanitize=${WYL_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)

@@ -77,7 +77,8 @@ class WYL_API PublishVideoOptions {
   void setRotation(VideoRotation rotation);
   VideoRotation getRotation() const;
 
-  /// Chooses the size from the quality and the ratio set before. Returns 0.
+  /// Without a size, the quality and the ratio set before choose one. Only an unknown stream is refused
+  /// (`WYL_Error_Invalid_Arg`).
   int setStreamOptions(StreamType stream, VideoQuality quality, VideoCodec codec);
   int setStreamOptions(StreamType stream, const CameraCapability& capability, VideoCodec codec);
 

@@ -30,7 +30,7 @@ std::shared_ptr<void> GlobalManager::find(std::string_view name) const {
 }
 
 void GlobalManager::enter(std::string_view name, std::shared_ptr<void> object) {
-  WYL_LOG_OF(this, INFO) << "global create " << std::string(name);
+  WYL_LOG_LINE(INFO) << LoggedObject{this} << ": CreateShared: global create " << std::string(name);
   webrtc::MutexLock lock(&lock_);
   entries_.push_back({std::string(name), std::move(object)});
 }
@@ -56,7 +56,7 @@ void GlobalManager::destroyAll() {
       newest = std::move(entries_.back());
       entries_.pop_back();
     }
-    WYL_LOG_OF(this, INFO) << "global deleter " << newest.name;
+    WYL_LOG_LINE(INFO) << LoggedObject{this} << ": ~GlobalManager: global deleter " << newest.name;
   }
 }
 
