@@ -17,8 +17,8 @@ namespace rtcimp {
 namespace {
 
 struct Listener {
-  void onNumber(int number) { benchmark::DoNotOptimize(last = number); }
-  int last = 0;
+  void onMessage(const std::string& text) { length += text.size(); }
+  size_t length = 0;
 };
 
 class Module : public ModuleWithListener<Listener> {
@@ -30,8 +30,8 @@ class Module : public ModuleWithListener<Listener> {
   int publicCall(int number) {
     return onWorkThread([number] { return number + 1; });
   }
-  void callBack(int number) {
-    notify([number](Listener& listener) { listener.onNumber(number); });
+  void callBack(const std::string& text) {
+    notify([text = text](Listener& listener) { listener.onMessage(text); });
   }
 };
 
@@ -40,11 +40,6 @@ class Ground : public benchmark::Fixture {
   Ground() {
     work->Start();
     signal->Start();
-  }
-
-  /// Waits until the signal thread has done what was posted.
-  void drain() {
-    signal->BlockingCall([] {});
   }
 
   const std::unique_ptr<rtc::Thread> work = rtc::Thread::CreateWithSocketServer();
@@ -64,21 +59,28 @@ BENCHMARK_F(Ground, CallThroughModule)(benchmark::State& state) {
 }
 
 constexpr int kCallbacks = 1000;
+const std::string text = "what a listener is told, longer than a string's own room";
 
-BENCHMARK_F(Ground, CallbackBare)(benchmark::State& state) {
+/// Callbacks queue up while the signal thread is held, then run in one go: otherwise this would measure how often that
+/// thread falls asleep in between.
+template <typename CallBack>
+void measureCallbacks(benchmark::State& state, rtc::Thread& signal, CallBack callBack) {
   for (auto _ : state) {
-    for (int i = 0; i < kCallbacks; ++i) signal->PostTask([this, i] { listener.onNumber(i); });
-    drain();
+    rtc::Event go;
+    signal.PostTask([&go] { go.Wait(rtc::Event::kForever); });
+    for (int i = 0; i < kCallbacks; ++i) callBack();
+    go.Set();
+    signal.BlockingCall([] {});
   }
   state.SetItemsProcessed(state.iterations() * kCallbacks);
 }
 
+BENCHMARK_F(Ground, CallbackBare)(benchmark::State& state) {
+  measureCallbacks(state, *signal, [this] { signal->PostTask([this, text = text] { listener.onMessage(text); }); });
+}
+
 BENCHMARK_F(Ground, CallbackThroughModule)(benchmark::State& state) {
-  for (auto _ : state) {
-    for (int i = 0; i < kCallbacks; ++i) module.callBack(i);
-    drain();
-  }
-  state.SetItemsProcessed(state.iterations() * kCallbacks);
+  measureCallbacks(state, *signal, [this] { module.callBack(text); });
 }
 
 void LogComparison(benchmark::State& state) {

@@ -33,25 +33,29 @@ class Listener : public CallbLogSink::Listener {
   const size_t expected_;
 };
 
-class CallbLogSinkTest : public testing::Test {
- protected:
-  void TearDown() override { sink_.Stop(); }
-  CallbLogSink& sink_ = CallbLogSink::Instance();
+void logWhile(const std::atomic<bool>& logging) {
+  while (logging) WYL_LOG(INFO) << "noise";
+}
+
+/// A running trace; it ends before its listener does.
+struct Trace {
+  explicit Trace(CallbLogSink::Listener* listener) { CallbLogSink::Instance().Start(listener, "info", "header\n"); }
+  ~Trace() { CallbLogSink::Instance().Stop(); }
 };
 
-TEST_F(CallbLogSinkTest, DeliversTheHeaderWithTheFirstLineAndThenEveryLineInOrder) {
+TEST(CallbLogSinkTest, DeliversTheHeaderWithTheFirstLineAndThenEveryLineInOrder) {
   Listener listener(3);
-  sink_.Start(&listener, "info", "header\n");
+  const Trace trace(&listener);
   WYL_LOG(INFO) << "one";
   WYL_LOG(INFO) << "two";
   ASSERT_TRUE(listener.complete.waited());
   EXPECT_THAT(listener.lines, ElementsAre("header\n", HasSubstr("one\n"), HasSubstr("two\n")));
 }
 
-TEST_F(CallbLogSinkTest, ASlowListenerLosesTheOldestLinesAndHoldsNobodyUp) {
+TEST(CallbLogSinkTest, ASlowListenerLosesTheOldestLinesAndHoldsNobodyUp) {
   Listener listener(1 + CallbLogSink::kMaxQueuedLogLines);
   listener.blocked = true;
-  sink_.Start(&listener, "info", "header\n");
+  const Trace trace(&listener);
   WYL_LOG(INFO) << "first";
   ASSERT_TRUE(listener.called.waited());  // Holds the header; "first" waits.
   for (size_t i = 0; i < CallbLogSink::kMaxQueuedLogLines; ++i) WYL_LOG(INFO) << "line " << i;
@@ -60,23 +64,19 @@ TEST_F(CallbLogSinkTest, ASlowListenerLosesTheOldestLinesAndHoldsNobodyUp) {
   EXPECT_THAT(listener.lines[1], HasSubstr("line 0\n"));
 }
 
-TEST_F(CallbLogSinkTest, NothingArrivesAfterStopWhileOthersGoOnLogging) {
+TEST(CallbLogSinkTest, NothingArrivesAfterStopWhileOthersGoOnLogging) {
   std::atomic<bool> logging{true};
-  std::thread busy([&] {
-    while (logging) WYL_LOG(INFO) << "noise";
-  });
+  std::thread busy(logWhile, std::cref(logging));
   for (int round = 0; round < 50; ++round) {
-    auto listener = std::make_unique<Listener>(2);
-    sink_.Start(listener.get(), "info", "header\n");
-    EXPECT_TRUE(listener->complete.waited());
-    sink_.Stop();
-    listener.reset();  // A late call would use a dead object.
+    Listener listener(2);  // A late call would use a dead object.
+    const Trace trace(&listener);
+    EXPECT_TRUE(listener.complete.waited());
   }
   logging = false;
   busy.join();
 }
 
-TEST_F(CallbLogSinkTest, TheListenerMayStopTheTraceAndLog) {
+TEST(CallbLogSinkTest, TheListenerMayStopTheTraceAndLog) {
   class StopsItself : public CallbLogSink::Listener {
    public:
     void onCallBackLog(std::string) override {
@@ -88,11 +88,11 @@ TEST_F(CallbLogSinkTest, TheListenerMayStopTheTraceAndLog) {
     int calls = 0;
     wyltest::Event stopped;
   } listener;
-  sink_.Start(&listener, "info", "header\n");
+  const Trace trace(&listener);
   WYL_LOG(INFO) << "one";
   ASSERT_TRUE(listener.stopped.waited());
   WYL_LOG(INFO) << "two";
-  sink_.Stop();
+  CallbLogSink::Instance().Stop();
   EXPECT_EQ(listener.calls, 1);
 }
 

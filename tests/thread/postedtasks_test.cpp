@@ -36,36 +36,40 @@ class PostedTasksTest : public testing::Test {
   std::vector<int> ran_;  // Written on `thread_`.
 };
 
-TEST_F(PostedTasksTest, CancelsByIdOrAltogetherAndKeepsTheOrderOfTheRest) {
+TEST_F(PostedTasksTest, StartsNothingThatWasPostedBeforeACancel) {
   PostedTasks tasks;
   hold();
-  for (int i = 1; i <= 4; ++i) tasks.post(/*id=*/i % 2, thread_.get(), [this, i] { ran_.push_back(i); });
-  tasks.cancel(1);
-  tasks.post(thread_.get(), [this] { ran_.push_back(5); });
-  releaseAndFinish();
-  EXPECT_THAT(ran_, ElementsAre(2, 4, 5));
-}
-
-TEST_F(PostedTasksTest, ACancelledTaskFreesWhatItCarriesAtOnce) {
-  PostedTasks tasks;
-  auto carried = std::make_shared<int>(1);
-  const std::weak_ptr<int> watched = carried;
-  tasks.postDelayed(thread_.get(), TimeDelta::Seconds(3600), [carried = std::move(carried)] {});
-  EXPECT_FALSE(watched.expired());
-  tasks.cancelAll();
-  EXPECT_TRUE(watched.expired());
-}
-
-TEST_F(PostedTasksTest, DelayedTasksRunAfterTheirTime) {
-  PostedTasks tasks;
-  wyltest::Event late;
-  tasks.postDelayed(thread_.get(), TimeDelta::Millis(20), [&] {
-    ran_.push_back(2);
-    late.happened();
-  });
   tasks.post(thread_.get(), [this] { ran_.push_back(1); });
-  ASSERT_TRUE(late.waited());
-  EXPECT_THAT(ran_, ElementsAre(1, 2));
+  tasks.cancelAll();
+  tasks.post(thread_.get(), [this] { ran_.push_back(2); });
+  tasks.post(thread_.get(), [this] { ran_.push_back(3); });
+  releaseAndFinish();
+  EXPECT_THAT(ran_, ElementsAre(2, 3));
+}
+
+TEST_F(PostedTasksTest, TimersRunAfterTheirTimeUnlessTheirIdIsCancelled) {
+  PostedTasks tasks;
+  wyltest::Event last;
+  for (int i = 1; i <= 3; ++i) {
+    tasks.postDelayed(/*id=*/i % 2, thread_.get(), TimeDelta::Millis(10 * i), [this, i] { ran_.push_back(i); });
+  }
+  tasks.cancel(1);
+  tasks.postDelayed(1, thread_.get(), TimeDelta::Millis(30), [&] { last.happened(); });
+  tasks.post(thread_.get(), [this] { ran_.push_back(0); });
+  ASSERT_TRUE(last.waited());
+  EXPECT_THAT(ran_, ElementsAre(0, 2));
+}
+
+TEST_F(PostedTasksTest, ACancelledTimerFreesWhatItCarriesAtOnce) {
+  PostedTasks tasks;
+  for (const bool all : {false, true}) {
+    auto carried = std::make_shared<int>(1);
+    const std::weak_ptr<int> watched = carried;
+    tasks.postDelayed(1, thread_.get(), TimeDelta::Seconds(3600), [carried = std::move(carried)] {});
+    EXPECT_FALSE(watched.expired());
+    all ? tasks.cancelAll() : tasks.cancel(1);
+    EXPECT_TRUE(watched.expired());
+  }
 }
 
 TEST_F(PostedTasksTest, TheEndOfTheOwnerWaitsForItsRunningTaskAndDropsTheRest) {
@@ -85,9 +89,9 @@ TEST_F(PostedTasksTest, TheEndOfTheOwnerWaitsForItsRunningTaskAndDropsTheRest) {
 
 TEST_F(PostedTasksTest, ATaskMayDestroyItsOwner) {
   auto tasks = std::make_unique<PostedTasks>();
-  auto* const posting = tasks.get();
-  posting->post(thread_.get(), [&] { tasks.reset(); });
-  posting->post(thread_.get(), [this] { ran_.push_back(1); });
+  hold();
+  tasks->post(thread_.get(), [&] { tasks.reset(); });
+  tasks->post(thread_.get(), [this] { ran_.push_back(1); });
   releaseAndFinish();
   EXPECT_EQ(tasks, nullptr);
   EXPECT_THAT(ran_, ElementsAre());

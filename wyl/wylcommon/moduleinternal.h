@@ -67,12 +67,14 @@ class ModuleWithListener : public ModuleInternal {
     callbacks_.cancelAll();
   }
 
-  /// Calls the listener of this moment on the signal thread; `call` carries copies of what it passes on.
+  /// Calls the listener of this moment on the signal thread. `call` carries copies of what it passes on: capture them
+  /// as
+  /// `[text = text]`, since what a plain `[text]` copies from a const reference can never be moved again.
   template <typename Call>
-  void notify(Call call) {
+  void notify(Call&& call) {
     webrtc::MutexLock lock(&lock_);
     if (!listener_ || !signalThread_) return;
-    callbacks_.post(signalThread_, [listener = listener_, call = std::move(call)] { call(*listener); });
+    callbacks_.post(signalThread_, [listener = listener_, call = std::forward<Call>(call)] { call(*listener); });
   }
 
  private:
