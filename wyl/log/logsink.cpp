@@ -1,13 +1,11 @@
 #include "wyl/log/logsink.h"
 
-#include <sys/time.h>
-
 #include <cinttypes>
 #include <cstdio>
-#include <ctime>
 
 #include "rtc_base/strings/string_builder.h"
 #include "rtc_base/synchronization/mutex.h"
+#include "wyl/log/localtime.h"
 #include "wyl/log/log.h"
 
 namespace rtcimp {
@@ -33,17 +31,6 @@ void changeSinks(Change change) {
   changeSinks([] { rtc::LogMessage::LogToDebug(rtc::LS_NONE); });
   return true;
 }();
-
-std::string wallClock() {
-  timeval now{};
-  gettimeofday(&now, nullptr);
-  tm local{};
-  localtime_r(&now.tv_sec, &local);
-  char text[64];
-  snprintf(text, sizeof(text), "%02d-%02d %02d:%02d:%02d.%03d ", local.tm_mon + 1, local.tm_mday, local.tm_hour,
-           local.tm_min, local.tm_sec, static_cast<int>(now.tv_usec / 1000));
-  return text;
-}
 
 std::string elapsed(webrtc::Timestamp sinceFirstLine) {
   char text[64];
@@ -73,7 +60,7 @@ void LogSink::detach() {
 void LogSink::OnLogMessage(const rtc::LogLineRef& line) {
   rtc::StringBuilder text;
   if (headShowsWallClock) {
-    text << wallClock();
+    text << localTimeWithMillis("%m-%d %H:%M:%S") << " ";
   } else if (line.timestamp().IsFinite()) {
     text << elapsed(line.timestamp());
   }

@@ -1,6 +1,6 @@
 #include "wyl/wylcommon/timetext.h"
 
-#include <ctime>
+#include "wyl/log/localtime.h"
 
 namespace rtcbase {
 
@@ -17,12 +17,6 @@ void NormalizeTimeval(std::pair<int64_t, int64_t>& time) {
   }
 }
 
-std::string LocalTimeStamp() {
-  const time_t now = std::time(nullptr);
-  tm local{};
-  localtime_r(&now, &local);
-  char text[64];
-  return {text, std::strftime(text, sizeof(text), "%Y%m%d_%H%M%S", &local)};
-}
+std::string LocalTimeStamp() { return rtcimp::localTime("%Y%m%d_%H%M%S"); }
 
 }  // namespace rtcbase

@@ -1,10 +1,8 @@
-#include <sys/time.h>
-
 #include <cstdio>
-#include <ctime>
 
 #include "wyl/iwylengine.h"
 #include "wyl/log/callblogsink.h"
+#include "wyl/log/localtime.h"
 #include "wyl/log/log.h"
 #include "wyl/log/logfile.h"
 #include "wyl/resultcode.h"
@@ -15,16 +13,7 @@ namespace {
 
 constexpr char kKitName[] = "jorv wyl sdk";
 
-std::string startTime() {
-  timeval now{};
-  gettimeofday(&now, nullptr);
-  tm local{};
-  localtime_r(&now.tv_sec, &local);
-  char text[64];
-  snprintf(text, sizeof(text), "%04d%02d%02d %02d:%02d:%02d.%03d", local.tm_year + 1900, local.tm_mon + 1,
-           local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec, static_cast<int>(now.tv_usec / 1000));
-  return text;
-}
+std::string startTime() { return rtcimp::localTimeWithMillis("%Y%m%d %H:%M:%S"); }
 
 }  // namespace
 
