@@ -1,0 +1,86 @@
+#include "wyl/wylbase/socket/connector.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/support/event.h"
+
+namespace rtcbase {
+namespace {
+
+/// A server socket on a free port of this machine; nothing is ever accepted, which is enough to be connected to.
+class Listening {
+ public:
+  explicit Listening(rtc::Thread& thread) : thread_(thread) {
+    thread_.BlockingCall([this] {
+      socket_.reset(thread_.socketserver()->CreateSocket(AF_INET, SOCK_STREAM));
+      socket_->Bind(rtc::SocketAddress("127.0.0.1", 0));
+      socket_->Listen(5);
+      port = socket_->GetLocalAddress().port();
+    });
+  }
+  ~Listening() {
+    thread_.BlockingCall([this] { socket_.reset(); });
+  }
+  int port = 0;
+
+ private:
+  rtc::Thread& thread_;
+  std::unique_ptr<rtc::Socket> socket_;
+};
+
+class ConnectorTest : public testing::Test {
+ protected:
+  ConnectorTest() { thread_->Start(); }
+
+  /// The error of one connection, 0 when there is a socket.
+  int connect(const Connector::Target& target, const rtc::ProxyInfo& proxy = {}) {
+    std::unique_ptr<Connector> connector;
+    std::unique_ptr<rtc::Socket> connected;
+    int result = -1;
+    wyltest::Event done;
+    thread_->BlockingCall([&] {
+      connector = std::make_unique<Connector>();
+      connector->connect(target, proxy, [&](std::unique_ptr<rtc::Socket> socket, int error) {
+        EXPECT_EQ(socket == nullptr, error != 0);
+        connected = std::move(socket);
+        result = error;
+        connector.reset();
+        done.happened();
+      });
+    });
+    EXPECT_TRUE(done.waited());
+    thread_->BlockingCall([&] { connected.reset(); });
+    return result;
+  }
+
+  const std::unique_ptr<rtc::Thread> thread_ = rtc::Thread::CreateWithSocketServer();
+};
+
+TEST_F(ConnectorTest, ConnectsToAddressesAndNames) {
+  const Listening server(*thread_);
+  EXPECT_EQ(connect({"127.0.0.1", server.port}), 0);
+  EXPECT_EQ(connect({"localhost", server.port}), 0);  // Also where the name means ::1 first, which refuses.
+}
+
+TEST_F(ConnectorTest, SaysWhyItFailed) {
+  int refusing;
+  {
+    const Listening server(*thread_);
+    refusing = server.port;
+  }
+  EXPECT_EQ(connect({"127.0.0.1", refusing}), ECONNREFUSED);
+  EXPECT_NE(connect({"no-such-host.invalid", 80}), 0);
+}
+
+TEST_F(ConnectorTest, ACancelledConnectionIsNotReported) {
+  const Listening server(*thread_);
+  Connector connector;
+  thread_->BlockingCall([&] {
+    connector.connect({"127.0.0.1", server.port}, {}, [](auto, int) { ADD_FAILURE() << "was cancelled"; });
+    connector.cancel();
+  });
+  EXPECT_EQ(connect({"127.0.0.1", server.port}), 0);  // By now the first would have been reported.
+}
+
+}  // namespace
+}  // namespace rtcbase

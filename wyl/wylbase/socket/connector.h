@@ -1,0 +1,79 @@
+#ifndef WYL_WYLBASE_SOCKET_CONNECTOR_H_
+#define WYL_WYLBASE_SOCKET_CONNECTOR_H_
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "rtc_base/async_resolver.h"
+#include "rtc_base/proxy_info.h"
+#include "rtc_base/socket.h"
+#include "rtc_base/third_party/sigslot/sigslot.h"
+#include "wyl/thread/postedtasks.h"
+
+namespace rtcbase {
+
+/// Opens a stream connection to a server: looks its name up, tries its addresses one after the other, passes the proxy
+/// and starts TLS. Everything happens on the thread that calls `connect`, which must have a socket server.
+class Connector : public sigslot::has_slots<> {
+ public:
+  struct Target {
+    std::string host;  ///< A name or an address.
+    int port = 0;
+    bool secure = false;
+  };
+
+  /// A connected socket, or null with the error of the last address tried. The receiver reads at once: bytes that came
+  /// before are announced no more.
+  using Done = std::function<void(std::unique_ptr<rtc::Socket> socket, int error)>;
+
+  /// `agent` names the kit to HTTPS proxies.
+  explicit Connector(std::string agent = "");
+  ~Connector() override;
+
+  /// One connection at a time: a second call drops the first. `done` is called later, never from within, and may
+  /// destroy the connector.
+  void connect(const Target& target, const rtc::ProxyInfo& proxy, Done done);
+
+  /// `done` is not called any more.
+  void cancel();
+
+  /// Asks for the server's addresses once more if there is no answer yet.
+  void lookUpAgain();
+  bool isLookingUp() const { return resolver_ != nullptr; }
+
+  /// The server's (or the proxy's) address that was tried last; empty before the look-up has ended.
+  const rtc::SocketAddress& address() const { return address_; }
+
+ private:
+  void lookUp();
+  void onLookedUp(rtc::AsyncResolverInterface* resolver);
+  void tryNext();
+  std::unique_ptr<rtc::Socket> makeSocket() const;
+  void onConnected(rtc::Socket* socket);
+  void onClosed(rtc::Socket* socket, int error);
+
+  /// Goes on without the socket that is just calling.
+  void later(void (Connector::*step)(int), int error);
+  void giveUpAddress(int error);
+  void finish(int error);
+
+  const std::string agent_;
+  Target target_;
+  rtc::ProxyInfo proxy_;
+  Done done_;
+
+  struct DestroyLater {
+    void operator()(rtc::AsyncResolver* resolver) const { resolver->Destroy(/*wait=*/false); }
+  };
+  std::unique_ptr<rtc::AsyncResolver, DestroyLater> resolver_;
+  std::vector<rtc::IPAddress> untried_;  // The next one last.
+  rtc::SocketAddress address_;
+  std::unique_ptr<rtc::Socket> socket_;
+  rtcimp::PostedTasks tasks_;
+};
+
+}  // namespace rtcbase
+
+#endif  // WYL_WYLBASE_SOCKET_CONNECTOR_H_
