@@ -9,13 +9,17 @@
 /// The engine's calls as commands, and its callbacks as lines.
 class EngineCalls : public qelv::wyl::IWYLEngine::IListener {
  public:
-  EngineCalls(Console& console, std::string serviceUrl);
+  struct Service {
+    std::string url, accessKey, secretKey;
+  };
+
+  EngineCalls(Console& console, Service service);
   ~EngineCalls() override;
 
   void onInitResult(int result) override;
 
  private:
-  const std::string serviceUrl_;
+  const Service service_;
 };
 
 #endif  // EXAMPLES_CONSOLE_ENGINECALLS_H_

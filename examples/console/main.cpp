@@ -48,7 +48,7 @@ int main(int argc, char** argv) {
   if (!options.log.empty()) qelv::wyl::IWYLEngine::setLogParams("info", options.log);
 
   Console console;
-  EngineCalls engine(console, options.service);
+  EngineCalls engine(console, {options.service, options.accessKey, options.secretKey});
   console.run(std::cin);
   return 0;
 }

@@ -11,6 +11,7 @@
 #include "wyl/networkgateway.h"
 #include "wyl/resultcode.h"
 #include "wyl/roominfo.h"
+#include "wyl/rthttprequest.h"
 #include "wyl/stats.h"
 #include "wyl/user.h"
 #include "wyl/videooption.h"

@@ -50,6 +50,12 @@ TEST_F(LogFileTest, WritesOnlyWhatItsFirstLevelWordAsksFor) {
   EXPECT_FALSE(isLogged(rtc::LS_INFO));
 }
 
+TEST_F(LogFileTest, MasksWhatTheMediaEngineWouldTell) {
+  ASSERT_TRUE(LogFile::SetLogParams("verbose", path("a.log")));
+  RTC_LOG(LS_VERBOSE) << "CONNECT h:1\r\nProxy-Authorization: Basic c2VjcmV0\r\n\r\na=ice-pwd:secret\na=x";
+  EXPECT_THAT(contents("a.log"), HasSubstr("h:1\r\nProxy-Authorization: ***\r\n\r\na=ice-pwd:***\na=x\n"));
+}
+
 TEST_F(LogFileTest, EmptiesAnEarlierFileUnlessAskedToAppend) {
   ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
   WYL_LOG(ERROR) << "first";

@@ -32,6 +32,17 @@ void changeSinks(Change change) {
   return true;
 }();
 
+/// The media engine writes whole messages at its chattiest level, with what they carry.
+std::string withoutSecrets(std::string text) {
+  for (const std::string_view name : {"Authorization: ", "a=ice-pwd:"}) {
+    for (size_t found = 0; (found = text.find(name, found)) != std::string::npos;) {
+      found += name.size();
+      text.replace(found, text.find_first_of("\r\n", found) - found, "***");
+    }
+  }
+  return text;
+}
+
 std::string elapsed(webrtc::Timestamp sinceFirstLine) {
   char text[64];
   snprintf(text, sizeof(text), "[%03" PRId64 ":%03" PRId64 "] ", sinceFirstLine.ms() / 1000,
@@ -66,7 +77,7 @@ void LogSink::OnLogMessage(const rtc::LogLineRef& line) {
   }
   if (line.thread_id()) text << "[" << *line.thread_id() << "] ";
   text << "(" << line.filename() << ":" << line.line() << "): " << line.message();
-  writeLine(text.Release());
+  writeLine(withoutSecrets(text.Release()));
 }
 
 void configureLogLines(const std::string& params) {

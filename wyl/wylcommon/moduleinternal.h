@@ -39,7 +39,7 @@ class ModuleInternal {
   /// Runs the body of a public call on the work thread and gives back its result; runs it right here on that thread, or
   /// when none is bound.
   template <typename Body>
-  std::invoke_result_t<Body> onWorkThread(Body&& body) {
+  std::invoke_result_t<Body> onWorkThread(Body&& body) const {
     rtc::Thread* const thread = workThread_;
     if (!thread || thread->IsCurrent()) return std::forward<Body>(body)();
     return thread->BlockingCall(std::forward<Body>(body));

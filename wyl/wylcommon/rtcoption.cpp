@@ -1,8 +1,5 @@
 #include "wyl/wylcommon/rtcoption.h"
 
-#include <type_traits>
-
-#include "absl/strings/str_cat.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 
@@ -10,20 +7,6 @@ namespace rtcimp {
 
 using qelv::wyl::EngineOption;
 using enum EngineOption;
-
-namespace {
-
-template <typename Value>
-Value readLike(const Value& model, const void* source) {
-  return std::visit([source](const auto& held) -> Value { return *static_cast<decltype(&held)>(source); }, model);
-}
-
-template <typename Value>
-std::string toText(const Value& value) {
-  return std::visit([](const auto& held) { return absl::StrCat(held); }, value);
-}
-
-}  // namespace
 
 RTCOption* RTCOption::Instance() {
   static auto* const store = new RTCOption;
@@ -69,12 +52,12 @@ int32_t RTCOption::setOption(EngineOption type, const void* value) {
     return WYL_Error_Not_Implemented;
   }
 
-  const Value given = readLike(*option.value, value);
+  const OptionValue given = readLike(*option.value, value);
   const bool accepted = !option.minimum || (*option.minimum <= given && given <= *option.maximum);
   if (!accepted && std::holds_alternative<float>(given)) {
-    WYL_LOG_OF(this, WARNING) << "invalid value: [0.2, 10.0], curr=" << toText(given);
+    WYL_LOG_OF(this, WARNING) << "invalid value: [0.2, 10.0], curr=" << loggedText(given);
   } else {
-    WYL_LOG_OF(this, INFO) << option.logged << toText(given);
+    WYL_LOG_OF(this, INFO) << option.logged << loggedText(given);
   }
   if (!accepted) return WYL_Error_Invalid_Arg;
   option.value = given;
@@ -91,8 +74,7 @@ int32_t RTCOption::getOption(EngineOption type, void* value) const {
   webrtc::MutexLock lock(&lock_);
   const auto found = options_.find(type);
   if (found == options_.end() || !found->second.value) return WYL_Error_Not_Implemented;
-  std::visit([value](const auto& held) { *static_cast<std::decay_t<decltype(held)>*>(value) = held; },
-             *found->second.value);
+  copyTo(value, *found->second.value);
   return WYL_Success;
 }
 

@@ -5,11 +5,11 @@
 #include <map>
 #include <optional>
 #include <string>
-#include <variant>
 
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread_annotations.h"
 #include "wyl/engineoption.h"
+#include "wyl/wylcommon/optionvalue.h"
 
 namespace rtcimp {
 
@@ -34,12 +34,10 @@ class RTCOption {
   bool getRTC_LOGStats() const;
 
  private:
-  using Value = std::variant<bool, int32_t, float, std::string>;
-
   struct Option {
     const char* logged;          // What its log line begins with.
-    std::optional<Value> value;  // Holds the type that callers' pointers point to; nothing when not supported.
-    std::optional<Value> minimum{}, maximum{};
+    std::optional<OptionValue> value;  // Holds the type that callers' pointers point to; nothing when not supported.
+    std::optional<OptionValue> minimum{}, maximum{};
   };
 
   mutable webrtc::Mutex lock_;

@@ -2,34 +2,92 @@
 #define WYL_WYLENGINE_WYLENGINEIMP_H_
 
 #include <atomic>
+#include <functional>
 #include <string>
 
 #include "wyl/iwylengine.h"
 #include "wyl/wylcommon/moduleinternal.h"
+#include "wyl/wylengine/engineoptions.h"
+#include "wyl/wylengine/serverconfig.h"
+#include "wyl/wylrecord/authrestfulclient.h"
 
 namespace rtcimp {
 
+/// The engine. What the service has told it lives on "SDKThread", where rooms read it.
 class WYLEngineImp final : public qelv::wyl::IWYLEngine, private ModuleWithListener<qelv::wyl::IWYLEngine::IListener> {
  public:
+  using EngineOption = qelv::wyl::EngineOption;
+
   static WYLEngineImp* Instance();
 
+  int init(IListener* listener, const std::string& serverUrl, const std::string& accessKey,
+           const std::string& secretKey) override;
   int init(IListener* listener, const std::string& serverUrl, const std::string& token) override;
+  int initWithOEM(IListener* listener, const std::string& serverUrl, const std::string& partnerName) override;
   int uninit() override;
-  bool isWorking() const override { return working_; }
   void release() override;
+  bool isWorking() const override { return working_; }
+
+  int setOption(EngineOption option, const void* value) override { return options_.setOption(option, value); }
+  int setOption(EngineOption option, const std::string& text) override { return options_.setOption(option, text); }
+  int getOption(EngineOption option, void* value) const override;
+  std::string getOption(EngineOption option) const override;
+
+  int setUserInfo(const qelv::wyl::User& user) override;
+  qelv::wyl::User getUserInfo() const override;
+  void setSystemInfo(const std::string& json) override;
+  void setProxy(int type, const std::string& address, int port, const std::string& userName,
+                const std::string& password) override;
+  void setDataCryptoType(int type) override;
+  void setDefaultMediaPublishKeepAliveTime(int milliseconds) override;
+  int getDefaultMediaPublishKeepAliveTime() const override { return publishKeepAliveTime_; }
+  std::string getTempDir() const override;
+
+  // For rooms, on "SDKThread".
+
+  /// Asks the service how to reach the room server; `done` runs once `serverConfig` has the answer. Letting the call go
+  /// drops it.
+  [[nodiscard]] RestFulClient::Call getMcuConfigFromServer(const std::string& roomId, RestFulClient::Done done);
+  const ServerConfig& serverConfig() const { return serverConfig_; }
+
+  /// Asks a cluster which server holds the room. `read` gets the reply.
+  [[nodiscard]] RestFulClient::Call getMcuInCluster(const std::string& roomId, RestFulClient::Read read,
+                                                    RestFulClient::Done done);
+  AuthRestFulClient& restClient() { return client_; }
+
+  struct SystemInfo {
+    std::string os, net, endpoint;
+  };
+  SystemInfo getSystemInfo() const;
+  int getProxyType() const { return proxyType_; }
+  int getDataCryptoType() const { return dataCryptoType_; }
 
  private:
   WYLEngineImp();
   ~WYLEngineImp() override = default;
 
-  /// Takes the kit's threads, which exist from here on. False when the system refused one.
-  bool bindThreads();
-  int loginWithToken(const std::string& serverUrl, const std::string& token);
+  /// Makes the kit's threads and takes the listener, then runs `login` on "SDKThread".
+  int start(IListener* listener, const std::function<int()>& login);
+  void onAuthenticate(int result);
+  void renewTokenLater();
+  void shutDown();
 
-  // Written on "SDKThread".
-  std::string serverUrl_;
-  std::string token_;
+  EngineOptions options_;
+
+  // On "SDKThread".
+  AuthRestFulClient client_;
+  ServerConfig serverConfig_;
+
   std::atomic<bool> working_{false};
+  std::atomic<bool> isInitialized_{false};  // Between an initialiser and `uninit`.
+
+  std::atomic<int> proxyType_{0};
+  std::atomic<int> dataCryptoType_{1};
+  std::atomic<int> publishKeepAliveTime_{15000};
+
+  mutable webrtc::Mutex infoLock_;
+  qelv::wyl::User user_ RTC_GUARDED_BY(infoLock_);
+  SystemInfo systemInfo_ RTC_GUARDED_BY(infoLock_);
 };
 
 }  // namespace rtcimp

@@ -1,6 +1,7 @@
 #ifndef WYL_WYLBASE_SOCKET_CONNECTOR_H_
 #define WYL_WYLBASE_SOCKET_CONNECTOR_H_
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
@@ -43,6 +44,9 @@ class Connector : public sigslot::has_slots<> {
   void lookUpAgain();
   bool isLookingUp() const { return resolver_ != nullptr; }
 
+  /// When the look-up ended, in `rtc::TimeMillis`; 0 when there was none.
+  int64_t lookedUpAt() const { return lookedUpAt_; }
+
   /// The server's (or the proxy's) address that was tried last; empty before the look-up has ended.
   const rtc::SocketAddress& address() const { return address_; }
 
@@ -68,6 +72,7 @@ class Connector : public sigslot::has_slots<> {
     void operator()(rtc::AsyncResolver* resolver) const { resolver->Destroy(/*wait=*/false); }
   };
   std::unique_ptr<rtc::AsyncResolver, DestroyLater> resolver_;
+  int64_t lookedUpAt_ = 0;
   std::vector<rtc::IPAddress> untried_;  // The next one last.
   rtc::SocketAddress address_;
   std::unique_ptr<rtc::Socket> socket_;

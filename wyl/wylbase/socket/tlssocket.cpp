@@ -3,6 +3,8 @@
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
 
+#include <algorithm>
+
 #include "rtc_base/async_socket.h"
 #include "rtc_base/openssl_adapter.h"
 #include "rtc_base/openssl_session_cache.h"
@@ -13,18 +15,33 @@ namespace {
 
 using Context = std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)>;
 
+bool isAddress(const std::string& host) {
+  rtc::IPAddress address;
+  return rtc::IPFromString(host, &address);
+}
+
+/// Read once for the whole process: it takes 20 ms.
+X509_STORE* systemRoots() {
+  static X509_STORE* const roots = [] {
+    X509_STORE* const store = X509_STORE_new();
+    X509_STORE_set_default_paths(store);
+    return store;
+  }();
+  return roots;
+}
+
 /// OpenSSL itself checks chain and name during the handshake.
 Context makeContext(const std::string& host) {
   Context context(SSL_CTX_new(TLS_client_method()), &SSL_CTX_free);
   if (!context) return context;
   SSL_CTX_set_min_proto_version(context.get(), TLS1_2_VERSION);
   SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, nullptr);
+  SSL_CTX_set1_cert_store(context.get(), systemRoots());
 
   X509_VERIFY_PARAM* const expected = SSL_CTX_get0_param(context.get());
-  rtc::IPAddress address;
-  const bool named = rtc::IPFromString(host, &address) ? X509_VERIFY_PARAM_set1_ip_asc(expected, host.c_str())
-                                                       : X509_VERIFY_PARAM_set1_host(expected, host.c_str(), 0);
-  if (!named || !SSL_CTX_set_default_verify_paths(context.get())) context.reset();
+  const bool isNamed = isAddress(host) ? X509_VERIFY_PARAM_set1_ip_asc(expected, host.c_str())
+                                       : X509_VERIFY_PARAM_set1_host(expected, host.c_str(), 0);
+  if (!isNamed) context.reset();
   return context;
 }
 
@@ -40,6 +57,13 @@ class TlsSocket : private Cache, public rtc::AsyncSocketAdapter {
       : Cache(context), AsyncSocketAdapter(new rtc::OpenSSLAdapter(socket.release(), &cache)) {
     adapter()->SetIgnoreBadCert(true);  // Its own check of the name knows no addresses; the context has done it.
   }
+
+  /// The adapter keeps what the network does not take at once, and sends it twice when that is more than one TLS
+  /// record.
+  int Send(const void* bytes, size_t size) override {
+    return AsyncSocketAdapter::Send(bytes, std::min<size_t>(size, SSL3_RT_MAX_PLAIN_LENGTH));
+  }
+
   rtc::OpenSSLAdapter* adapter() { return static_cast<rtc::OpenSSLAdapter*>(GetSocket()); }
 };
 
@@ -49,7 +73,8 @@ std::unique_ptr<rtc::Socket> startTls(std::unique_ptr<rtc::Socket> socket, const
   const Context context = makeContext(host);
   if (!context) return nullptr;
   auto tls = std::make_unique<TlsSocket>(context.get(), std::move(socket));
-  if (tls->adapter()->StartSSL(host) != 0) return nullptr;
+  const std::string serverName = isAddress(host) ? "" : host;  // Servers may refuse an address as their name.
+  if (tls->adapter()->StartSSL(serverName) != 0) return nullptr;
   return tls;
 }
 

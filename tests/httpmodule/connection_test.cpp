@@ -1,0 +1,172 @@
+// The ways to a server: its name, TLS, a proxy.
+#include <dlfcn.h>
+#include <netdb.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+#include <list>
+
+#include "tests/httpmodule/requesttest.h"
+#include "tests/support/loggedlines.h"
+#include "wyl/wylbase/socket/proxysetting.h"
+
+namespace {
+
+/// The name server's answer to the first question for "slow.test".
+wyltest::Event& lateAnswer() {
+  static auto& answer = *new wyltest::Event;
+  return answer;
+}
+
+}  // namespace
+
+/// The system's look-up, save that "slow.test" means this machine for those who ask twice.
+extern "C" int getaddrinfo(const char* host, const char* service, const addrinfo* hints, addrinfo** result) {
+  static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  if (std::strcmp(host, "slow.test") != 0) return system(host, service, hints, result);
+  static std::atomic<int> questions{0};
+  if (++questions == 1) lateAnswer().waited();
+  return system("127.0.0.1", service, hints, result);
+}
+
+namespace rtcbase {
+namespace {
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::SizeIs;
+using testing::StartsWith;
+using wyltest::ok;
+using wyltest::ScriptedServer;
+
+class NameTest : public RequestTest {};
+
+TEST_F(NameTest, AsksAgainWhenTheAnswerIsLost) {
+  const wyltest::LoggedLines log;
+  const ScriptedServer server({{{ok("")}}});
+  const Request request = requestTo(server);
+  request->set_host("slow.test");
+  request->set_timeout(1500);
+  EXPECT_TRUE(finished(request)->isSuccessful());
+  EXPECT_THAT(log.with("HttpRequest dns timed out, retryTimes = "), ElementsAre(HasSubstr("= 1")));
+  EXPECT_THAT(log.with("HttpRequest completed successfully. "),
+              ElementsAre(testing::ContainsRegex("stats time: dns=[0-9]+,conn=[0-9]+,read=[0-9]+,send=[0-9]+,total=")));
+  lateAnswer().happened();
+}
+
+class TlsTest : public RequestTest {
+ protected:
+  /// The kit reads the system's roots once in a process.
+  static void SetUpTestSuite() {
+    authority().writeRoot(rootFile());
+    setenv("SSL_CERT_FILE", rootFile().c_str(), /*overwrite=*/1);
+  }
+  static void TearDownTestSuite() { unlink(rootFile().c_str()); }
+
+  static const wyltest::CertificateAuthority& authority() {
+    static const wyltest::CertificateAuthority authority;
+    return authority;
+  }
+  static std::string rootFile() { return testing::TempDir() + "root-" + std::to_string(getpid()) + ".pem"; }
+
+  static Request secureRequestTo(const ScriptedServer& server, const std::string& host) {
+    Request request = requestTo(server);
+    request->set_host(host);
+    request->set_secure(true);
+    return request;
+  }
+};
+
+TEST_F(TlsTest, TrustsOnlyWhomTheSystemVouchesFor) {
+  const wyltest::CertificateAuthority stranger;
+  struct Case {
+    const wyltest::CertificateAuthority& authority;
+    std::string names;
+    std::string host;
+    bool isTrusted;
+  };
+  const Case cases[] = {
+      {authority(), "DNS:localhost", "localhost", true},       {authority(), "IP:127.0.0.1", "127.0.0.1", true},
+      {authority(), "DNS:elsewhere.test", "localhost", false}, {authority(), "IP:127.0.0.1", "localhost", false},
+      {authority(), "IP:127.0.0.2", "127.0.0.1", false},       {authority(), "DNS:127.0.0.1", "127.0.0.1", false},
+      {stranger, "DNS:localhost", "localhost", false},         {stranger, "IP:127.0.0.1", "127.0.0.1", false},
+  };
+
+  struct Attempt {
+    explicit Attempt(const Case& with)
+        : server({{{ok("")}}}, with.authority.serverNamed(with.names)), request(secureRequestTo(server, with.host)) {
+      request->start([this](RtHttpRequest*) { done.happened(); });
+    }
+    ScriptedServer server;
+    Request request;
+    wyltest::Event done;
+  };
+  std::list<Attempt> attempts(std::begin(cases), std::end(cases));  // Together: a refusal takes a second.
+  auto attempt = attempts.begin();
+  for (const Case& expected : cases) {
+    SCOPED_TRACE(expected.host + " with a certificate for " + expected.names);
+    EXPECT_TRUE(attempt->done.waited());
+    EXPECT_EQ(attempt->request->isSuccessful(), expected.isTrusted);
+    EXPECT_THAT(attempt++->server.requests(), SizeIs(expected.isTrusted));
+  }
+}
+
+TEST_F(TlsTest, CarriesMoreThanTheSocketTakesAtOnce) {
+  std::string content;
+  for (int number = 0; content.size() < 8'000'000; ++number) content += std::to_string(number) + " ";
+  const ScriptedServer server({{{ok("")}}}, authority().serverNamed("DNS:localhost"));
+  const Request request = postTo(server, content);
+  request->set_host("localhost");
+  request->set_secure(true);
+  EXPECT_TRUE(finished(request)->isSuccessful());
+  ASSERT_THAT(server.requests(), SizeIs(1));
+  EXPECT_TRUE(server.requests()[0].ends_with("\r\n\r\n" + content));
+}
+
+class ProxyTest : public RequestTest {
+ protected:
+  ~ProxyTest() override { SetProxy(rtc::PROXY_NONE, "", 0, "", ""); }
+
+  static Request requestThrough(const ScriptedServer& proxy) {
+    SetProxy(rtc::PROXY_HTTPS, "127.0.0.1", proxy.port(), "user", "secret");
+    Request request = postTo(proxy);
+    request->set_host("service.test");
+    request->set_path("/rooms");
+    return request;
+  }
+};
+
+TEST_F(ProxyTest, ReadsPlainRequestsAndIsToldWhoAsks) {
+  const wyltest::LoggedLines log;
+  const ScriptedServer proxy(
+      {{{"HTTP/1.0 407 Who?\r\nProxy-Authenticate: Strange\r\nProxy-Authenticate: Basic realm=\"a\"\r\n"
+         "\r\n",
+         /*thenCloses=*/true}},
+       {{ok("through")}}});
+  const Request request = requestThrough(proxy);
+  request->set_port(80);
+  EXPECT_EQ(finished(request)->response(), "through");
+  const auto forwarded = AllOf(StartsWith("POST http://service.test/rooms HTTP/1.0\r\n"),
+                               HasSubstr("\r\nHost: service.test\r\n"), EndsWith("\r\n\r\nonce"));
+  EXPECT_THAT(
+      proxy.requests(),
+      ElementsAre(forwarded, AllOf(forwarded, HasSubstr("\r\nProxy-Authorization: Basic dXNlcjpzZWNyZXQ=\r\n"))));
+  EXPECT_THAT(log.with("secret"), SizeIs(0));
+  EXPECT_THAT(log.with("dXNlcjpzZWNyZXQ="), SizeIs(0));
+}
+
+TEST_F(ProxyTest, TunnelsSecureRequests) {
+  const ScriptedServer proxy({{{"HTTP/1.0 403 No\r\n\r\n", /*thenCloses=*/true}}});
+  const Request request = requestThrough(proxy);
+  request->set_port(443);
+  request->set_secure(true);
+  EXPECT_FALSE(finished(request)->isSuccessful());
+  EXPECT_THAT(proxy.requests(), testing::Each(StartsWith("CONNECT service.test:443 HTTP/1.0\r\n")));
+}
+
+}  // namespace
+}  // namespace rtcbase

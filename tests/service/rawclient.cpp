@@ -1,0 +1,108 @@
+#include "tests/service/rawclient.h"
+
+#include <arpa/inet.h>
+#include <sys/socket.h>
+#include <sys/time.h>
+
+#include <array>
+#include <cerrno>
+#include <stdexcept>
+#include <system_error>
+
+namespace wyltest {
+namespace {
+
+room_pdu::Packet makePdu(room_pdu::RoomPduType type, int32_t lastReceived) {
+  room_pdu::Packet pdu;
+  pdu.set_type(type);
+  pdu.set_priority(lastReceived);
+  pdu.set_src(0);
+  pdu.set_dst(0);
+  return pdu;
+}
+
+}  // namespace
+
+RawClient::RawClient(int port) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+  const timeval patience = {.tv_sec = 10, .tv_usec = 0};
+  setsockopt(socket_.get(), SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof(patience));
+  sockaddr_in address = {};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(port);
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  if (connect(socket_.get(), reinterpret_cast<sockaddr*>(&address), sizeof(address)) != 0) {
+    throw std::system_error(errno, std::generic_category(), "connect");
+  }
+}
+
+void RawClient::send(const std::string& bytes) {
+  if (::send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL) != static_cast<ssize_t>(bytes.size())) {
+    throw std::system_error(errno, std::generic_category(), "send");
+  }
+}
+
+std::string RawClient::read(size_t count) {
+  while (unread_.size() < count) {
+    if (!readMore()) throw std::runtime_error("the service closed the connection");
+  }
+  std::string bytes = unread_.substr(0, count);
+  unread_.erase(0, count);
+  return bytes;
+}
+
+std::string RawClient::readAll() {
+  while (readMore()) {
+  }
+  return std::exchange(unread_, {});
+}
+
+bool RawClient::hasMore() const {
+  char byte;
+  return !unread_.empty() || recv(socket_.get(), &byte, 1, MSG_PEEK | MSG_DONTWAIT) > 0;
+}
+
+bool RawClient::readMore() {
+  std::array<char, 65536> buffer;
+  const ssize_t count = recv(socket_.get(), buffer.data(), buffer.size(), 0);
+  if (count < 0 && errno != ECONNRESET) throw std::system_error(errno, std::generic_category(), "receive");
+  if (count <= 0) return false;
+  unread_.append(buffer.data(), count);
+  return true;
+}
+
+void RawSignalClient::askToOpen(const std::string& accessToken, const std::string& signalToken, int32_t lastReceived) {
+  room_pdu::OpenReq request;
+  request.set_id(room_pdu::OPEN_REQ);
+  request.set_access_tocken(accessToken);
+  request.set_signal_tocken(signalToken);
+  room_pdu::Packet pdu = makePdu(room_pdu::OPEN_REQ, lastReceived);
+  pdu.set_body(request.SerializeAsString());
+  sendFrame("Xjorvwyl\x02\x01" + pdu.SerializeAsString());
+}
+
+room_pdu::OpenRep RawSignalClient::openReply() {
+  const room_pdu::Packet pdu = receive();
+  room_pdu::OpenRep reply;
+  if (pdu.type() != room_pdu::OPEN_REP || !reply.ParseFromString(pdu.body())) throw std::runtime_error("no OPEN_REP");
+  return reply;
+}
+
+void RawSignalClient::send(room_pdu::RoomPduType type, int32_t lastReceived) {
+  sendFrame(makePdu(type, lastReceived).SerializeAsString());
+}
+
+room_pdu::Packet RawSignalClient::receive() {
+  const std::string length = connection_.read(2);
+  const std::string frame =
+      connection_.read(static_cast<unsigned char>(length[0]) * 256 + static_cast<unsigned char>(length[1]));
+  room_pdu::Packet pdu;
+  if (!pdu.ParseFromString(frame)) throw std::runtime_error("a frame holds no complete PDU");
+  return pdu;
+}
+
+void RawSignalClient::sendFrame(const std::string& frame) {
+  const std::string length = {static_cast<char>(frame.size() / 256), static_cast<char>(frame.size() % 256)};
+  connection_.send(length + frame);
+}
+
+}  // namespace wyltest

@@ -1,0 +1,53 @@
+#ifndef TESTS_SERVICE_RAWCLIENT_H_
+#define TESTS_SERVICE_RAWCLIENT_H_
+
+#include <cstdint>
+#include <string>
+
+#include "tests/service/net/descriptor.h"
+#include "wyl/pdu/room_cmd_2.1.0.pb.h"
+
+namespace wyltest {
+
+/// A blocking connection to a port of this machine, for bytes written by hand. Throws when the other end closes or lets
+/// it wait for ten seconds.
+class RawClient {
+ public:
+  explicit RawClient(int port);
+
+  void send(const std::string& bytes);
+  std::string read(size_t count);
+  /// Waits for the end of the connection and returns what came before.
+  std::string readAll();
+  /// Whether there is something to read now.
+  bool hasMore() const;
+
+ private:
+  bool readMore();
+
+  Descriptor socket_;
+  std::string unread_;
+};
+
+/// Speaks the room server's protocol in plain over TCP.
+class RawSignalClient {
+ public:
+  explicit RawSignalClient(int port) : connection_(port) {}
+
+  /// `signalToken` and `lastReceived` are those of an earlier connection.
+  void askToOpen(const std::string& accessToken, const std::string& signalToken = "", int32_t lastReceived = 0);
+  room_pdu::OpenRep openReply();
+
+  void send(room_pdu::RoomPduType type, int32_t lastReceived = 0);
+  room_pdu::Packet receive();
+  bool hasMore() const { return connection_.hasMore(); }
+
+ private:
+  void sendFrame(const std::string& frame);
+
+  RawClient connection_;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_RAWCLIENT_H_

@@ -1,0 +1,80 @@
+#ifndef TESTS_SERVICE_RESTSERVER_H_
+#define TESTS_SERVICE_RESTSERVER_H_
+
+#include <json/value.h>
+
+#include <chrono>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tests/service/arrivals.h"
+#include "tests/service/net/http.h"
+#include "tests/service/net/server.h"
+#include "tests/service/servicesettings.h"
+
+namespace wyltest {
+
+class HttpConnection;
+class Login;
+class RoomServer;
+
+/// The REST calls, over HTTP and HTTPS. Paths are given without the base path and the query.
+class RestServer : public Server {
+ public:
+  /// The next request for this path. Each is returned once.
+  HttpRequest nextRequest(const std::string& path);
+  /// All requests for this path so far, oldest first.
+  std::vector<HttpRequest> requests(const std::string& path) const;
+
+  /// Answers every request for this path so, whatever it asks.
+  void answer(const std::string& path, int status, const std::string& body);
+  /// Answers for this path leave so much later.
+  void delay(const std::string& path, std::chrono::milliseconds time);
+  /// Ends `answer` and `delay`, for all paths.
+  void answerTruly();
+
+  // For the service.
+
+  RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, const RoomServer& room);
+
+  const ServicePorts& ports() const { return ports_; }
+  std::string url(bool secure) const;
+
+ private:
+  struct Reply {
+    int status;
+    std::string body;
+    std::string meaning;  // For people.
+  };
+  struct Manner {
+    std::optional<Reply> reply;
+    std::chrono::milliseconds delay{0};
+  };
+  using Call = Json::Value (RestServer::*)(const HttpRequest&);
+  static const std::map<std::string, Call> kCalls;
+  static const Reply kUnknown;
+
+  void onCut() override { requests_.takeAll(); }
+  void onRequest(const std::shared_ptr<HttpConnection>& connection, HttpRequest request);
+  bool removeBasePath(HttpRequest* request) const;
+  Reply replyTo(const HttpRequest& request);
+
+  Json::Value logIn(const HttpRequest& request);
+  Json::Value serverInfo(const HttpRequest& request);
+  Json::Value findRoomServer(const HttpRequest& request);
+
+  const ServiceSettings& settings_;
+  Login& login_;
+  const RoomServer& room_;
+  ServicePorts ports_;
+
+  Arrivals<HttpRequest> requests_;
+  std::map<std::string, Manner> manners_;  // By path.
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_RESTSERVER_H_

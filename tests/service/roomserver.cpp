@@ -1,0 +1,154 @@
+#include "tests/service/roomserver.h"
+
+#include <stdexcept>
+
+#include "tests/service/login.h"
+#include "tests/service/net/certificate.h"
+
+namespace wyltest {
+namespace {
+
+/// How long a client that went without a word is remembered.
+constexpr std::chrono::minutes kMemory{1};
+
+room_pdu::Packet answerOfType(room_pdu::RoomPduType type) {
+  room_pdu::Packet pdu;
+  pdu.set_type(type);
+  pdu.set_priority(0);
+  pdu.set_src(0);
+  pdu.set_dst(0);
+  return pdu;
+}
+
+std::string nameOf(const std::shared_ptr<ClientSession>& session) {
+  return session ? "client " + std::to_string(session->id()) : "an unknown client";
+}
+
+}  // namespace
+
+OpenRequest RoomServer::nextOpenRequest() {
+  return openRequests_.next([](const OpenRequest&) { return true; }, "OPEN_REQ");
+}
+
+room_pdu::Packet RoomServer::next(room_pdu::RoomPduType type) {
+  return pdus_.next([type](const room_pdu::Packet& pdu) { return pdu.type() == type; }, RoomPduType_Name(type));
+}
+
+std::vector<room_pdu::Packet> RoomServer::received(room_pdu::RoomPduType type) const {
+  return pdus_.all([type](const room_pdu::Packet& pdu) { return pdu.type() == type; });
+}
+
+void RoomServer::send(const room_pdu::Packet& pdu) {
+  loop_.run([&] {
+    if (sessions_.empty()) throw std::logic_error("no client has opened a connection to send to");
+    for (const auto& [token, session] : sessions_) session->send(pdu);
+  });
+}
+
+void RoomServer::sendFrame(const std::string& bytes) {
+  loop_.run([&] {
+    for (const auto& [token, session] : sessions_) session->sendFrame(bytes);
+  });
+}
+
+void RoomServer::refuse(int result) {
+  loop_.run([&] { refusal_ = result; });
+}
+
+void RoomServer::forget() {
+  loop_.run([this] {
+    cutConnections();
+    sessions_.clear();
+  });
+}
+
+RoomServer::RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login)
+    : Server(loop, settings.tell), settings_(settings), login_(login) {
+  if (!settings.signalKey.empty()) cipher_.emplace(settings.signalKey, settings.signalVector);
+  const PayloadCipher* const cipher = cipher_ ? &*cipher_ : nullptr;
+  SignalConnection::Owner& owner = *this;
+  const auto overTcp = [&owner, cipher] { return std::make_shared<TcpSignalConnection>(owner, cipher); };
+  const auto overWebSocket = [&owner, cipher] { return std::make_shared<WebSocketSignalConnection>(owner, cipher); };
+
+  ports_.room = serve(settings.ports.room, nullptr, overTcp);
+  ports_.webSocket = serve(settings.ports.webSocket, nullptr, overWebSocket);
+  ports_.secureWebSocket = serve(settings.ports.secureWebSocket, serverTls(), overWebSocket);
+}
+
+std::string RoomServer::address() const { return "127.0.0.1:" + std::to_string(ports_.room); }
+
+std::string RoomServer::webSocketAddress(bool secure) const {
+  return secure ? "localhost:" + std::to_string(ports_.secureWebSocket) + "/signal"
+                : "127.0.0.1:" + std::to_string(ports_.webSocket) + "/signal";
+}
+
+void RoomServer::onCut() {
+  openRequests_.takeAll();
+  pdus_.takeAll();
+}
+
+void RoomServer::onPdu(SignalConnection& connection, const room_pdu::Packet& pdu) {
+  pdus_.add(pdu);
+  if (pdu.type() == room_pdu::OPEN_REQ) return onOpenRequest(connection, pdu);
+
+  const auto session = connection.session.lock();
+  if (!session) return;  // Was refused.
+  if (pdu.type() == room_pdu::PING) {
+    session->confirm(pdu.priority());
+    return connection.sendPdu(answerOfType(room_pdu::PONG));
+  }
+  tell(nameOf(session) + " sent " + RoomPduType_Name(pdu.type()));
+}
+
+void RoomServer::onClosed(const SignalConnection& connection, const std::string& fault) {
+  const auto session = connection.session.lock();
+  if (!fault.empty()) {
+    tell(nameOf(session) + " is cut off: " + fault);
+  } else if (session) {
+    tell(nameOf(session) + " is gone");
+  }
+}
+
+void RoomServer::onOpenRequest(SignalConnection& connection, const room_pdu::Packet& pdu) {
+  OpenRequest request = {.priority = pdu.priority(), .enciphered = connection.isEnciphered(), .body = {}};
+  request.body.ParsePartialFromString(pdu.body());
+  openRequests_.add(request);
+
+  const int result = refusal_ ? refusal_ : login_.knows(request.body.access_tocken()) ? 0 : 401;
+  if (result != 0) {
+    tell("an unknown client is refused with " + std::to_string(result));
+    return connection.sendPdu(openReply(result, ""));
+  }
+  const auto session = sessionFor(request);
+  session->confirm(request.priority);
+  connection.session = session;
+  connection.sendPdu(openReply(0, session->signalToken()));
+  const size_t missed = session->connect(std::static_pointer_cast<SignalConnection>(connection.shared_from_this()));
+  tell(nameOf(session) + " is connected" + (missed ? ", " + std::to_string(missed) + " PDUs sent again" : ""));
+}
+
+std::shared_ptr<ClientSession> RoomServer::sessionFor(const OpenRequest& request) {
+  const auto known = sessions_.find(request.body.signal_tocken());
+  if (known != sessions_.end()) return known->second;
+
+  std::erase_if(sessions_, [](const auto& entry) { return entry.second->silence() > kMemory; });
+  const auto session = std::make_shared<ClientSession>(++lastClient_, request.priority);
+  sessions_[session->signalToken()] = session;
+  return session;
+}
+
+room_pdu::Packet RoomServer::openReply(int result, const std::string& signalToken) const {
+  room_pdu::OpenRep reply;
+  reply.set_id(room_pdu::OPEN_REP);
+  reply.set_result(result);
+  reply.set_description(result ? "refused" : "");
+  reply.set_signal_tocken(signalToken);
+  reply.set_ping_timeout(settings_.pingTimeout.count());
+  reply.set_ping_interval(settings_.pingInterval.count());
+  reply.set_version("wylservice");
+  room_pdu::Packet pdu = answerOfType(room_pdu::OPEN_REP);
+  pdu.set_body(reply.SerializeAsString());
+  return pdu;
+}
+
+}  // namespace wyltest

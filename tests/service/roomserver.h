@@ -1,0 +1,81 @@
+#ifndef TESTS_SERVICE_ROOMSERVER_H_
+#define TESTS_SERVICE_ROOMSERVER_H_
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tests/service/arrivals.h"
+#include "tests/service/clientsession.h"
+#include "tests/service/net/server.h"
+#include "tests/service/payloadcipher.h"
+#include "tests/service/servicesettings.h"
+#include "tests/service/signalconnection.h"
+
+namespace wyltest {
+
+class Login;
+
+struct OpenRequest {
+  int32_t priority;  ///< What the client received last.
+  bool enciphered;   ///< How the client opened this connection.
+  room_pdu::OpenReq body;
+};
+
+/// Signalling over TCP and WebSocket: opens connections, keeps them alive, and numbers what it sends.
+class RoomServer : public Server, private SignalConnection::Owner {
+ public:
+  /// The next request to open a connection, be it a client's first or a later one.
+  OpenRequest nextOpenRequest();
+  /// The next PDU of this type. Each is returned once.
+  room_pdu::Packet next(room_pdu::RoomPduType type);
+  /// All PDUs of this type so far, oldest first.
+  std::vector<room_pdu::Packet> received(room_pdu::RoomPduType type) const;
+
+  /// Sends to every client that has opened; who is away gets it on return. A PDU without a `priority` gets the next
+  /// number of each client; one with a `priority` keeps it, and the numbers go on from there.
+  void send(const room_pdu::Packet& pdu);
+  /// Sends a frame with these bytes in place of a PDU, neither numbered nor enciphered.
+  void sendFrame(const std::string& bytes);
+
+  /// Answers requests to open with this result, such as 401; 0 accepts again.
+  void refuse(int result);
+
+  /// Cuts the connections and forgets whose they were: who returns is a new client.
+  void forget();
+
+  // For the service.
+
+  RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login);
+
+  const ServicePorts& ports() const { return ports_; }
+  std::string address() const;
+  /// Without "ws://" or "wss://".
+  std::string webSocketAddress(bool secure) const;
+
+ private:
+  void onCut() override;
+  void onPdu(SignalConnection& connection, const room_pdu::Packet& pdu) override;
+  void onClosed(const SignalConnection& connection, const std::string& fault) override;
+  void onOpenRequest(SignalConnection& connection, const room_pdu::Packet& pdu);
+  std::shared_ptr<ClientSession> sessionFor(const OpenRequest& request);
+  room_pdu::Packet openReply(int result, const std::string& signalToken) const;
+
+  const ServiceSettings& settings_;
+  Login& login_;
+  std::optional<PayloadCipher> cipher_;
+  ServicePorts ports_;
+
+  Arrivals<OpenRequest> openRequests_;
+  Arrivals<room_pdu::Packet> pdus_;
+
+  int refusal_ = 0;
+  int lastClient_ = 0;
+  std::map<std::string, std::shared_ptr<ClientSession>> sessions_;  // By signal token.
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_ROOMSERVER_H_

@@ -1,0 +1,42 @@
+#ifndef TESTS_SERVICE_SERVICESETTINGS_H_
+#define TESTS_SERVICE_SERVICESETTINGS_H_
+
+#include <chrono>
+#include <functional>
+#include <string>
+
+namespace wyltest {
+
+/// Where a service listens, always on 127.0.0.1; 0 lets the system choose.
+struct ServicePorts {
+  int http = 0;
+  int https = 0;
+  int room = 0;  ///< Signalling over TCP.
+  int webSocket = 0;
+  int secureWebSocket = 0;
+};
+
+struct ServiceSettings {
+  std::string basePath = "";  ///< Of the service's URL, such as "/api". POST requests may come without it.
+  std::string accessKey = "demo";
+  std::string secretKey = "demo-secret";
+
+  /// Key of the signalling payload, of 16, 24 or 32 bytes; empty for a service that knows no cipher. Clients that open
+  /// their connection in plain are served all the same.
+  std::string signalKey = "";
+  std::string signalVector = std::string(16, '\0');  ///< The cipher's initialisation vector.
+
+  std::chrono::milliseconds pingTimeout{8000};
+  std::chrono::milliseconds pingInterval{1000};
+
+  bool cluster = false;      ///< Clients ask `/sdk/get_mcu` for the room server.
+  bool compactJson = false;  ///< REST replies on one line.
+
+  ServicePorts ports = {};
+  /// Is told what happens, one line an event, on the service's thread.
+  std::function<void(const std::string& event)> tell = nullptr;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_SERVICESETTINGS_H_

@@ -1,0 +1,33 @@
+#ifndef TESTS_SIGNALSESSION_CLOCK_H_
+#define TESTS_SIGNALSESSION_CLOCK_H_
+
+#include <atomic>
+
+#include "rtc_base/thread.h"
+#include "rtc_base/time_utils.h"
+
+namespace wyltest {
+
+/// The clock of the engine's threads, which goes on as always and can be put forward.
+class Clock : public rtc::ClockInterface {
+ public:
+  /// Returns when all threads have done what was due.
+  static void skip(int64_t ms) {
+    clock_.skipped_ += ms * rtc::kNumNanosecsPerMillisec;
+    rtc::ThreadManager::ProcessAllMessageQueuesForTesting();
+  }
+
+  int64_t TimeNanos() const override { return rtc::SystemTimeNanos() + skipped_; }
+
+ private:
+  Clock() { rtc::SetClockForTesting(this); }  // Before any thread reads it.
+
+  static Clock clock_;
+  std::atomic<int64_t> skipped_{0};
+};
+
+inline Clock Clock::clock_;
+
+}  // namespace wyltest
+
+#endif  // TESTS_SIGNALSESSION_CLOCK_H_

@@ -1,0 +1,43 @@
+#ifndef WYL_HTTPMODULE_IDLECONNECTIONS_H_
+#define WYL_HTTPMODULE_IDLECONNECTIONS_H_
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "rtc_base/socket.h"
+#include "rtc_base/third_party/sigslot/sigslot.h"
+#include "wyl/thread/postedtasks.h"
+
+namespace rtcbase {
+
+/// Open connections that wait for the next request to their server: one a server, for 30 seconds at most. Belongs to
+/// one thread.
+class IdleConnections : public sigslot::has_slots<> {
+ public:
+  /// `server` is any text that names it. Closes the connection that waited before.
+  void keep(const std::string& server, std::unique_ptr<rtc::Socket> socket);
+
+  /// Null when there is none. The server may just be closing it.
+  std::unique_ptr<rtc::Socket> take(const std::string& server);
+
+  void clear() { idle_.clear(); }
+
+ private:
+  struct Idle {
+    int number;
+    std::unique_ptr<rtc::Socket> socket;
+  };
+
+  void onReadable(rtc::Socket* socket);
+  void onClosed(rtc::Socket* socket, int error);
+  void close(int number);
+
+  std::map<std::string, Idle> idle_;
+  int lastNumber_ = 0;
+  rtcimp::PostedTasks tasks_;
+};
+
+}  // namespace rtcbase
+
+#endif  // WYL_HTTPMODULE_IDLECONNECTIONS_H_

@@ -1,0 +1,7 @@
+#include "wyl/stream/mediasettings.h"
+
+namespace rtcimp {
+
+MediaSettings mediaSettings;
+
+}  // namespace rtcimp

@@ -1,0 +1,65 @@
+#ifndef WYL_WYLBASE_SIGNALCHANNAL_SIGNALCHANNEL_H_
+#define WYL_WYLBASE_SIGNALCHANNAL_SIGNALCHANNEL_H_
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "rtc_base/proxy_info.h"
+#include "rtc_base/socket_address.h"
+
+namespace rtcbase {
+
+/// One connection to a room server, which carries frame bodies whole and in order. It belongs to the thread that made
+/// it, and tells its owner there what happens.
+class SignalChannel {
+ public:
+  class Owner {
+   public:
+    /// `server` has no address where a proxy has looked it up, `local` none where it is not known.
+    virtual void onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) = 0;
+    virtual void onReceived(std::string_view body) = 0;
+    /// The connection has ended, or there never was one. Nothing follows.
+    virtual void onClosed() = 0;
+
+   protected:
+    ~Owner() = default;
+  };
+
+  struct Server {
+    std::string host;  ///< A name or an address.
+    int port = 0;
+    std::string path;     ///< Only WebSocket uses this and the next.
+    bool secure = false;  ///< TLS.
+  };
+
+  virtual ~SignalChannel() = default;
+
+  /// Once in the life of a channel.
+  virtual void connect(const Server& server, const rtc::ProxyInfo& proxy) = 0;
+
+  /// Takes all of it, and sends it as fast as the network does.
+  virtual void send(std::vector<std::string> bodies) = 0;
+
+  /// Ends the connection and the calls to the owner.
+  virtual void close() = 0;
+
+  /// When the last byte came, on the clock of `rtc::TimeMillis`.
+  int64_t lastReceived() const { return lastReceived_; }
+
+ protected:
+  std::atomic<int64_t> lastReceived_{0};
+};
+
+/// Closes the channel when it lets go, which the owner may do while the channel is calling it.
+struct CloseChannel {
+  void operator()(SignalChannel* channel) const;
+};
+using SignalChannelPtr = std::unique_ptr<SignalChannel, CloseChannel>;
+
+}  // namespace rtcbase
+
+#endif  // WYL_WYLBASE_SIGNALCHANNAL_SIGNALCHANNEL_H_

@@ -1,0 +1,66 @@
+#include "wyl/wylbase/signalchannal/tcpsignalchannel.h"
+
+#include <utility>
+
+#include "rtc_base/time_utils.h"
+#include "wyl/log/log.h"
+
+namespace rtcbase {
+
+void TCPSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy) {
+  const rtc::SocketAddress asked(server.host, server.port);
+  const bool isDirect = proxy.type == rtc::PROXY_NONE;
+  connector_.connect({.host = server.host, .port = server.port}, proxy,
+                     [this, asked, isDirect](std::unique_ptr<rtc::Socket> socket, int error) {
+                       if (!socket) return onClosed(nullptr, error);
+                       onConnected(std::move(socket), isDirect ? connector_.address() : asked);
+                     });
+}
+
+void TCPSignalChannel::send(std::vector<std::string> bodies) {
+  for (const std::string& body : bodies) appendFrame(body, &outgoing_);
+  onWritable(socket_.get());
+}
+
+void TCPSignalChannel::close() {
+  owner_ = nullptr;
+  connector_.cancel();
+  if (socket_) socket_->Close();
+}
+
+void TCPSignalChannel::onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server) {
+  socket_ = std::move(socket);
+  socket_->SignalReadEvent.connect(this, &TCPSignalChannel::onReadable);
+  socket_->SignalWriteEvent.connect(this, &TCPSignalChannel::onWritable);
+  socket_->SignalCloseEvent.connect(this, &TCPSignalChannel::onClosed);
+  lastReceived_ = rtc::TimeMillis();
+  owner_->onConnected(server, socket_->GetLocalAddress());
+  onReadable(socket_.get());  // What came before is not announced any more.
+}
+
+/// One read an event: what is left is announced again, after the other connections of this thread.
+void TCPSignalChannel::onReadable(rtc::Socket* socket) {
+  const rtc::ArrayView<char> room = incoming_.room();
+  const int count = socket->Recv(room.data(), room.size(), nullptr);
+  if (count <= 0) return;
+  lastReceived_ = rtc::TimeMillis();
+  incoming_.received(count);
+  while (owner_) {
+    const auto body = incoming_.next();
+    if (!body) return;
+    owner_->onReceived(*body);
+  }
+}
+
+void TCPSignalChannel::onWritable(rtc::Socket* socket) {
+  const int count = socket->Send(outgoing_.data() + sent_, outgoing_.size() - sent_);
+  if (count > 0) sent_ += count;
+  if (sent_ > outgoing_.size() / 2) outgoing_.erase(0, std::exchange(sent_, 0));
+}
+
+void TCPSignalChannel::onClosed(rtc::Socket*, int error) {
+  WYL_LOG_OF(this, INFO) << "err =" << error;
+  if (owner_) owner_->onClosed();
+}
+
+}  // namespace rtcbase

@@ -1,0 +1,40 @@
+#ifndef WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_
+#define WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "rtc_base/socket.h"
+#include "rtc_base/third_party/sigslot/sigslot.h"
+#include "wyl/wylbase/signalchannal/signalchannel.h"
+#include "wyl/wylbase/signalchannal/streamframes.h"
+#include "wyl/wylbase/socket/connector.h"
+
+namespace rtcbase {
+
+class TCPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
+ public:
+  explicit TCPSignalChannel(Owner& owner) : owner_(&owner) {}
+
+  void connect(const Server& server, const rtc::ProxyInfo& proxy) override;
+  void send(std::vector<std::string> bodies) override;
+  void close() override;
+
+ private:
+  void onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server);
+  void onReadable(rtc::Socket* socket);
+  void onWritable(rtc::Socket* socket);
+  void onClosed(rtc::Socket* socket, int error);
+
+  Owner* owner_;  // Null once closed.
+  Connector connector_;
+  std::unique_ptr<rtc::Socket> socket_;
+  FrameReader incoming_;
+  std::string outgoing_;
+  size_t sent_ = 0;  // Of `outgoing_`.
+};
+
+}  // namespace rtcbase
+
+#endif  // WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_

@@ -1,0 +1,163 @@
+#ifndef WYL_WYLBASE_SIGNALSESSION_SIGNALSESSION_H_
+#define WYL_WYLBASE_SIGNALSESSION_SIGNALSESSION_H_
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "api/function_view.h"
+#include "rtc_base/synchronization/mutex.h"
+#include "rtc_base/thread.h"
+#include "rtc_base/thread_annotations.h"
+#include "wyl/pdu/packet.h"
+#include "wyl/thread/postedtasks.h"
+#include "wyl/wylbase/signalchannal/dataencoding.h"
+#include "wyl/wylbase/signalchannal/signalchannel.h"
+
+namespace rtcimp {
+
+enum class SignalState {
+  init = 0,        ///< Not opened yet.
+  unanswered = 1,  ///< Open, but the server has stopped answering.
+  open = 2,
+  reconnecting = 3,
+  closed = 4,  ///< For good, or by `DisConnect`.
+};
+
+/// The connection to a room server: it opens with the session's tokens, notices when the link is dead, comes back on
+/// its own and passes every PDU of the server on once and in order.
+///
+/// It belongs to the thread that creates it ("SDKThread"), which calls the listeners; only `Send` is for any thread.
+/// After `DisConnect` the last reference may be let go anywhere, before that on this thread.
+class SignalSession final : public std::enable_shared_from_this<SignalSession>, private rtcbase::SignalChannel::Owner {
+ public:
+  /// May remove itself, call `DisConnect` or let the session go while it is called.
+  class Listener {
+   public:
+    /// `err` is the server's result when it refused the session, otherwise 0.
+    virtual void OnStateChange(SignalSession* session, SignalState state, int err) = 0;
+    virtual void OnReceive(SignalSession* session, const room_pdu::Packet& pdu) = 0;
+
+   protected:
+    ~Listener() = default;
+  };
+
+  enum class Transport { tcp, webSocket };
+
+  struct Settings {
+    std::string name;  ///< What `GetServerAddr` answers.
+    std::string accessToken;
+    std::string signalToken;
+    bool isCluster = false;
+    std::string version;                                ///< Of the kit.
+    std::string codecMap = " vp8:96,vp9:98,h264:100,";  ///< The payload types of video.
+    bool autoDetectProxy = false;
+    Transport transport = Transport::tcp;
+  };
+
+  static std::shared_ptr<SignalSession> Create(Settings settings);
+
+  int AddListener(Listener* listener);
+  int RemoveListener(Listener* listener);
+
+  // These count for the next `Connect`.
+
+  /// Enciphers all PDUs. `Connect` fails when the key has not 16, 24 or 32 bytes.
+  void SetKey(const std::string& key);
+  /// For WebSocket: the path of the URL, and whether to use TLS.
+  void SetWssLink(const std::string& path, bool useSsl);
+
+  /// Until a connection stands; 5 s unless set.
+  void SetConnectTimeout(int ms) { connectTimeout_ = ms; }
+
+  /// After a loss the session tries to come back for `GetConnectTimeout`, and then until it has tried this often.
+  void SetReconnectMaxTimes(int times) { reconnectMaxTimes_ = times; }
+  /// At least three intervals of the keep-alive.
+  void SetReconnectTimeout(int ms);
+  /// How long the server may be silent: what the server says, or less when `SetReconnectTimeout` was called with less.
+  int GetConnectTimeout() const;
+
+  /// Listeners hear of everything that follows a success.
+  int Connect(const std::string& addr, int port);
+  /// Tells the listeners nothing. What was sent before still goes out.
+  int DisConnect();
+  /// Starts over with the same server, as after a loss.
+  int ReConnect();
+
+  /// Never waits for another thread. `WYL_Error_Network_Failure` while the session is not open, `WYL_Error_Invalid_Arg`
+  /// for a PDU that is empty or too long for a frame.
+  int Send(std::string pdu);
+
+  /// What the listeners were told last.
+  SignalState GetState() const { return state_; }
+  /// When the link was lost, on the clock of `rtc::TimeMillis`; 0 while all is well.
+  int64_t GetReconnetStartTime() const { return lostAt_; }
+  const std::string& GetServerAddr() const { return settings_.name; }
+  /// The one that the server gave last, for the next session.
+  const std::string& GetSignalToken() const { return settings_.signalToken; }
+  /// The server's address; empty until it is known.
+  std::string GetConnectedAddr() const;
+  /// This end of the connection. Leaves `ip` alone when it is not known.
+  void GetResolvedAddr(std::string& ip, int& port) const;
+  /// Whether an HTTPS proxy is between the two.
+  bool IsProxy() const { return isProxy_; }
+
+ private:
+  explicit SignalSession(Settings settings) : settings_(std::move(settings)) {}
+
+  void startAttempt();
+  void onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) override;
+  void KeepLiving();
+
+  void onReceived(std::string_view body) override;
+  void HandleOpenResponse(const std::string& body);
+
+  void onClosed() override;
+  void reconnectAfter(int ms);
+
+  void sendQueued();
+
+  /// There is one thing to wait for at a time: the connection, the next ping or the next attempt.
+  void after(int64_t ms, PostedTasks::Timer step);
+  void stop();
+
+  void change(SignalState state);
+  /// The session may be gone when this returns, unless the caller holds it.
+  void tell(SignalState state, int err = 0);
+  void notify(rtc::FunctionView<void(Listener&)> call);
+
+  rtc::Thread* const thread_ = rtc::Thread::Current();
+  Settings settings_;
+  rtcbase::SignalChannel::Server server_;
+  std::optional<rtcbase::DataEncoding> encoding_{std::in_place};  // Nothing: the key is of no use.
+  int connectTimeout_ = 5000;
+  int pingTimeout_ = 8000;
+  int pingInterval_ = 1000;
+  std::optional<int> reconnectTimeout_;
+  int reconnectMaxTimes_ = -1;
+
+  std::vector<Listener*> listeners_;
+  SignalState state_ = SignalState::init;
+  rtcbase::SignalChannelPtr channel_;  // Null between two attempts.
+  int unanswered_ = 0;                 // Pings in a row.
+  int attempts_ = 0;                   // Since the session was open.
+  int64_t lostAt_ = 0;
+  int lastSequence_ = 0;  // Of the PDUs that were passed on.
+  rtc::SocketAddress serverAddress_;
+  rtc::SocketAddress localAddress_;
+  bool isProxy_ = false;
+
+  webrtc::Mutex lock_;
+  bool isOpen_ RTC_GUARDED_BY(lock_) = false;
+  std::vector<std::string> queued_ RTC_GUARDED_BY(lock_);
+
+  PostedTasks tasks_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLBASE_SIGNALSESSION_SIGNALSESSION_H_

@@ -1,0 +1,43 @@
+#ifndef WYL_WYLENGINE_SERVERCONFIG_H_
+#define WYL_WYLENGINE_SERVERCONFIG_H_
+
+#include <json/value.h>
+
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace rtcimp {
+
+/// Where the service's room servers are and how a session with them is to be run.
+struct ServerConfig {
+  struct IceServer {
+    std::string url, username, credential;
+  };
+
+  /// Where statistics or logs go, when the service wants them.
+  struct Report {
+    std::string appId, reportMode, udpServerAddress, httpServerAddress, samplingRate, traceId, logLevel;
+  };
+
+  /// Reads the service's reply; may throw on JSON of an unexpected type. WebSocket addresses are as secure as the
+  /// service's own URL.
+  static ServerConfig read(const Json::Value& reply, bool secure);
+
+  std::string roomServerAddress;
+  std::string webSocketAddress;  ///< With "ws://" or "wss://"; empty when the service has none.
+  std::string protocol;
+  std::string restAddress;
+  std::string signalKey;  ///< Enciphers signalling for rooms that ask for it. Never logged.
+  std::vector<IceServer> iceServers;
+
+  bool isCluster = false;
+  bool isMcuKnown = false;  ///< The cluster need not be asked which server holds a room.
+
+  std::optional<Report> statistics;
+  std::optional<Report> logs;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLENGINE_SERVERCONFIG_H_
