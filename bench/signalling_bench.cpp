@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <string>
 #include <thread>
 #include <vector>
@@ -66,7 +67,7 @@ class Port {
   Stream accept() const { return Stream(::accept(socket_.get(), nullptr, nullptr)); }
   Stream connect() {
     const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-    ::connect(socket, address(), sizeof address_);
+    if (::connect(socket, address(), sizeof address_) != 0) std::abort();
     return Stream(socket);
   }
 
@@ -117,10 +118,15 @@ class Client : public SignalSession::Listener {
     thread_->BlockingCall([this] { session.reset(); });
   }
 
-  void open(int port) {
+  /// Returns how many seconds it took.
+  double open(int port) {
     opened_.Reset();
-    thread_->PostTask([this, port] { session->Connect("127.0.0.1", port); });
+    thread_->PostTask([this, port] {
+      askedAt_ = rtc::TimeNanos();
+      session->Connect("127.0.0.1", port);
+    });
     opened_.Wait(rtc::Event::kForever);
+    return static_cast<double>(openedAt_ - askedAt_) / rtc::kNumNanosecsPerSec;
   }
   void close() {
     thread_->BlockingCall([this] { session->DisConnect(); });
@@ -133,13 +139,17 @@ class Client : public SignalSession::Listener {
 
  private:
   void OnStateChange(SignalSession*, SignalState state, int) override {
-    if (state == SignalState::open) opened_.Set();
+    if (state != SignalState::open) return;
+    openedAt_ = rtc::TimeNanos();
+    opened_.Set();
   }
   void OnReceive(SignalSession*, const room_pdu::Packet& pdu) override {
     if (pdu.priority() == expected_) received_.Set();
   }
 
   const std::unique_ptr<rtc::Thread> thread_ = rtc::Thread::CreateWithSocketServer();
+  int64_t askedAt_ = 0;
+  int64_t openedAt_ = 0;
   rtc::Event opened_;
   rtc::Event received_;
   std::atomic<int> expected_{0};
@@ -264,9 +274,7 @@ void Open(benchmark::State& state, Transport transport) {
     }
   });
   for (auto _ : state) {
-    const int64_t start = rtc::TimeNanos();
-    client.open(port.number());
-    state.SetIterationTime(static_cast<double>(rtc::TimeNanos() - start) / rtc::kNumNanosecsPerSec);
+    state.SetIterationTime(client.open(port.number()));
     client.close();
   }
   server.join();

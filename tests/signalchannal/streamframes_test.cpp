@@ -31,8 +31,9 @@ TEST(StreamFramesTest, AFrameBeginsWithItsLength) {
 }
 
 TEST(StreamFramesTest, FramesAreReadAsTheyWereWrittenHoweverTheyArrive) {
-  const std::vector<std::string> bodies = {"first", "", std::string(kMaxFrameBody, 'x'), "x", std::string(300, 'y'),
-                                           std::string(kMaxFrameBody, 'z'), "last"};
+  const std::vector<std::string> bodies = {
+      "first", "", std::string(kMaxFrameBody, 'x'), "x", std::string(300, 'y'), std::string(kMaxFrameBody, 'z'),
+      "last"};
   std::string stream;
   for (const std::string& body : bodies) appendFrame(body, &stream);
 

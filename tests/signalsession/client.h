@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "rtc_base/thread.h"
-#include "tests/service/arrivals.h"
+#include "tests/support/arrivals.h"
 #include "wyl/wylbase/signalsession/signalsession.h"
 
 namespace wyltest {

@@ -17,7 +17,7 @@ Descriptor connectTo(int port) {
   address.sin_family = AF_INET;
   address.sin_port = htons(port);
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  connect(socket.get(), reinterpret_cast<sockaddr*>(&address), sizeof(address));
+  if (connect(socket.get(), reinterpret_cast<sockaddr*>(&address), sizeof(address)) != 0) return Descriptor();
   fcntl(socket.get(), F_SETFL, O_NONBLOCK);
   return socket;
 }
@@ -46,7 +46,8 @@ class HttpsProxy::End : public Connection {
     proxy_.targets_.push_back(request.path);
     other_ = std::make_shared<End>(proxy_);
     other_->other_ = std::static_pointer_cast<End>(shared_from_this());
-    other_->start(proxy_.loop_, connectTo(std::stoi(request.path.substr(request.path.rfind(':') + 1))), nullptr, [] {});
+    const int port = std::stoi(request.path.substr(request.path.rfind(':') + 1));
+    other_->start(proxy_.loop_, connectTo(port), nullptr, {}, [] {});
     send(httpReply(200, "", ""));
     return used;
   }
@@ -56,7 +57,7 @@ class HttpsProxy::End : public Connection {
 };
 
 HttpsProxy::HttpsProxy(EventLoop& loop)
-    : Server(loop, nullptr), port_(serve(0, nullptr, [this] { return std::make_shared<End>(*this); })) {}
+    : Server(loop, {}, nullptr), port_(serve(0, nullptr, [this] { return std::make_shared<End>(*this); })) {}
 
 std::vector<std::string> HttpsProxy::targets() const {
   std::vector<std::string> targets;

@@ -4,8 +4,8 @@
 
 #include "tests/service/standinservice.h"
 #include "tests/signalsession/client.h"
-#include "tests/signalsession/clock.h"
 #include "tests/signalsession/httpsproxy.h"
+#include "tests/support/clock.h"
 #include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
 #include "wyl/global/globalmanager.h"
@@ -69,6 +69,7 @@ TEST_P(SignalSessionTest, OpensWithWhatItWasGiven) {
   settings.signalToken = "from an earlier session";
   settings.isCluster = true;
   settings.version = "linux_v3.2.0.1";
+  const wyltest::LoggedLines log;
   Client client(settings);
   open(client, service);
 
@@ -82,6 +83,8 @@ TEST_P(SignalSessionTest, OpensWithWhatItWasGiven) {
   EXPECT_EQ(request.body.is_cluster(), 1);
   EXPECT_NE(client.with([](SignalSession& session) { return session.GetSignalToken(); }), "from an earlier session");
   EXPECT_EQ(client.with([](SignalSession& session) { return session.GetConnectedAddr(); }), "127.0.0.1");
+  EXPECT_THAT(log.with(settings.accessToken), IsEmpty());
+  EXPECT_THAT(log.with(settings.signalToken), IsEmpty());
 }
 
 TEST_P(SignalSessionTest, ARefusalIsToldAndFinal) {
@@ -197,6 +200,18 @@ TEST_P(SignalSessionTest, GivesUpWhenTimeAndAttemptsAreSpent) {
   EXPECT_EQ(log.with("m_currentReconnectTimes=").size(), 5u) << "four attempts, and the end";
 }
 
+TEST_P(SignalSessionTest, ReconnectsOnRequest) {
+  StandInService service;
+  Client client(settings(service));
+  open(client, service);
+  client.with([&](SignalSession& session) {
+    EXPECT_EQ(session.ReConnect(), WYL_Success);
+    EXPECT_EQ(client.send("not now"), WYL_Error_Network_Failure);
+  });
+  EXPECT_EQ(client.nextState(), Client::Told(reconnecting, 0));
+  EXPECT_EQ(client.nextState(), Client::Told(SignalState::open, 0));
+}
+
 TEST_P(SignalSessionTest, LeavesWhileConnectingAndBetweenTwoAttempts) {
   const auto leave = [](SignalSession& session) { return session.DisConnect(); };
   StandInService service;
@@ -310,6 +325,18 @@ TEST_P(SignalSessionTest, PassesAProxyThatLooksTheServerUp) {
   rtcbase::SetProxy(rtc::PROXY_NONE, "", 0, "", "");
   proxy.cutConnections();
   loop.stop();
+}
+
+TEST(SignalSessionWebSocketTest, DropsAMessageThatIsTooLong) {
+  StandInService service;
+  Client client({.accessToken = service.accessToken(), .transport = SignalSession::Transport::webSocket});
+  client.connect(service.webSocketUrl());
+  client.nextState();
+  const wyltest::LoggedLines log;
+  service.room().sendFrame(std::string(1000000, 'x'));
+  service.room().send(chat("short"));
+  EXPECT_EQ(client.nextText(), "short");
+  EXPECT_EQ(log.with("bytes dropped").size(), 1u);
 }
 
 class SignalSessionSettingsTest : public testing::Test {

@@ -11,7 +11,7 @@
 namespace rtcbase {
 
 /// The initialisation vector that every enciphered PDU starts from: 16 bytes, the same as the service's, all 0 until
-/// this is called. Counts for keys that are set afterwards. From any thread.
+/// this is called. Counts for connections that are made afterwards. From any thread.
 int SetSignalIv(const std::string& iv);
 
 /// How the PDUs of a connection travel: a frame body is the PDU itself or, with a key, its AES-CBC cipher text. The

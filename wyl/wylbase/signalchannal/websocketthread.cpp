@@ -13,7 +13,6 @@ namespace rtcbase {
 namespace {
 
 constexpr int kMostConnections = 8192;
-constexpr uint64_t kOptions = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT | LWS_SERVER_OPTION_EXPLICIT_VHOSTS;
 
 int addUserAgent(lws* socket, unsigned char** headers, size_t room) {
   constexpr std::string_view kAgent = "jorvsdk";
@@ -24,11 +23,23 @@ int addUserAgent(lws* socket, unsigned char** headers, size_t room) {
              : 0;
 }
 
+/// libwebsockets names the server to itself even where the URL has only an address, which strict servers refuse.
+void dropAddressAsName(const SSL* connection, int event, int) {
+  const char* const name = SSL_get_servername(connection, TLSEXT_NAMETYPE_host_name);
+  rtc::IPAddress address;
+  if (event == SSL_CB_HANDSHAKE_START && name && rtc::IPFromString(name, &address)) {
+    SSL_set_tlsext_host_name(const_cast<SSL*>(connection), nullptr);
+  }
+}
+
 /// A negative answer ends the connection.
 int onEvent(lws* socket, lws_callback_reasons reason, void* user, void* data, size_t length) {
   switch (reason) {
     case LWS_CALLBACK_CLIENT_APPEND_HANDSHAKE_HEADER:
       return addUserAgent(socket, static_cast<unsigned char**>(data), length);
+    case LWS_CALLBACK_OPENSSL_LOAD_EXTRA_CLIENT_VERIFY_CERTS:  // The context for TLS is ready.
+      SSL_CTX_set_info_callback(static_cast<SSL_CTX*>(user), &dropAddressAsName);
+      return 0;
     case LWS_CALLBACK_CLIENT_CONNECTION_ERROR:
     case LWS_CALLBACK_CLIENT_ESTABLISHED:
     case LWS_CALLBACK_CLIENT_RECEIVE:
@@ -66,7 +77,7 @@ class WebSocketThread::Loop : public rtc::SocketServer {
     lws_set_log_level(LLL_ERR | LLL_WARN, &logLine);
     lws_context_creation_info info{};
     info.port = CONTEXT_PORT_NO_LISTEN;
-    info.options = kOptions;
+    info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT | LWS_SERVER_OPTION_EXPLICIT_VHOSTS;
     info.fd_limit_per_thread = kMostConnections;
 
     struct sigaction before;
@@ -79,9 +90,8 @@ class WebSocketThread::Loop : public rtc::SocketServer {
   lws_context* context() { return context_; }
 
   bool Wait(webrtc::TimeDelta longest, bool) override {
-    if (longest != kForever)
-      lws_sul_schedule(
-          context_, 0, &end_, [](lws_sorted_usec_list_t*) {}, longest.us());
+    constexpr auto kNothing = [](lws_sorted_usec_list_t*) {};
+    if (longest != kForever) lws_sul_schedule(context_, 0, &end_, kNothing, longest.us());
     lws_service(context_, longest.IsZero() ? -1 : 0);
     return true;
   }
@@ -118,11 +128,11 @@ lws* WebSocketThread::connect(const Target& target, Client* client) {
 
   lws_client_connect_info info{};
   info.context = loop_->context();
-  info.vhost = hostBehind(target.proxy);
+  info.vhost = hostFor(target);
   info.address = address.c_str();
   info.port = server.port();
   info.ssl_connection = (target.secure ? LCCSCF_USE_SSL : 0) | LCCSCF_HTTP_NO_FOLLOW_REDIRECT;
-  info.path = target.path.c_str();
+  info.path = target.path.empty() ? "/" : target.path.c_str();
   info.host = host.c_str();
   info.origin = origin.c_str();
   info.protocol = kProtocols[0].name;
@@ -132,15 +142,16 @@ lws* WebSocketThread::connect(const Target& target, Client* client) {
   return lws_client_connect_via_info(&info);
 }
 
-lws_vhost* WebSocketThread::hostBehind(const rtc::ProxyInfo& proxy) {
-  const std::string text = textOf(proxy);
-  lws_vhost*& host = hosts_[text];
+/// libwebsockets has proxy and TLS per virtual host. To set up TLS takes 20 ms, since it reads the system's roots.
+lws_vhost* WebSocketThread::hostFor(const Target& target) {
+  const std::string proxy = textOf(target.proxy);
+  lws_vhost*& host = hosts_[{proxy, target.secure}];
   if (host) return host;
   lws_context_creation_info info{};
   info.port = CONTEXT_PORT_NO_LISTEN;
-  info.options = kOptions;
+  info.options = target.secure ? LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT : 0;
   info.protocols = kProtocols;
-  info.http_proxy_address = text.c_str();
+  info.http_proxy_address = proxy.c_str();
   info.ssl_client_options_set = SSL_OP_NO_TLSv1 | SSL_OP_NO_TLSv1_1;
   return host = lws_create_vhost(loop_->context(), &info);
 }

@@ -50,11 +50,11 @@ class WebSocketThread {
 
  private:
   class Loop;
-  lws_vhost* hostBehind(const rtc::ProxyInfo& proxy);
+  lws_vhost* hostFor(const Target& target);
 
   Loop* const loop_;  // Belongs to the thread.
   rtc::Thread thread_;
-  std::map<std::string, lws_vhost*> hosts_;  // By proxy, which libwebsockets has per virtual host.
+  std::map<std::pair<std::string, bool>, lws_vhost*> hosts_;  // By proxy and whether there is TLS.
   rtcimp::PostedTasks tasks_;
 };
 

@@ -1,5 +1,8 @@
 #include "wyl/wylbase/signalchannal/wssignalchannel.h"
 
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
 #include <deque>
 #include <string_view>
 #include <utility>
@@ -87,16 +90,24 @@ class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, p
   }
 
   int write() {
+    const bool isBatch = outgoing_.size() > 1;
+    if (isBatch) cork(true);
     while (!outgoing_.empty() && !lws_partial_buffered(socket_)) {
       std::string& message = outgoing_.front();
       auto* const body = reinterpret_cast<unsigned char*>(message.data()) + LWS_PRE;
       if (lws_write(socket_, body, message.size() - LWS_PRE, LWS_WRITE_BINARY) < 0) return -1;
       outgoing_.pop_front();
     }
-    if (!outgoing_.empty()) return lws_callback_on_writable(socket_), 0;
-    if (!isClosing_) return 0;
+    if (isBatch) cork(false);
+    if (!outgoing_.empty()) lws_callback_on_writable(socket_);
+    if (!outgoing_.empty() || !isClosing_) return 0;
     lws_close_reason(socket_, LWS_CLOSE_STATUS_NORMAL, nullptr, 0);
     return -1;
+  }
+
+  /// A corked socket sends full packets only, in place of one for each message.
+  void cork(int isCorked) const {
+    setsockopt(lws_get_socket_fd(socket_), IPPROTO_TCP, TCP_CORK, &isCorked, sizeof isCorked);
   }
 
   void end() {
@@ -131,7 +142,11 @@ void WSSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy)
   target_.server = rtc::SocketAddress(server.host, server.port);
   target_.path = server.path;
   target_.secure = server.secure;
-  if (proxy.type == rtc::PROXY_HTTPS) target_.proxy = proxy;
+  if (proxy.type == rtc::PROXY_HTTPS) {
+    target_.proxy = proxy;
+  } else if (proxy.type != rtc::PROXY_NONE) {
+    WYL_LOG_OF(this, WARNING) << "connects without the proxy of type " << rtc::ProxyToString(proxy.type);
+  }
 
   if (!peer().IsUnresolvedIP()) {
     untried_ = {peer().ipaddr()};

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kStep = 1;  // Id of the timer.
 constexpr int kReconnectDelay = 3000;
-constexpr int kLongestPingInterval = 1000;  // While replies are missing.
+constexpr int kHurriedPingInterval = 1000;  // While replies are missing.
 
 }  // namespace
 
@@ -39,8 +39,6 @@ int SignalSession::RemoveListener(Listener* listener) {
   return WYL_Success;
 }
 
-void SignalSession::SetKey(const std::string& key) { encoding_ = rtcbase::DataEncoding::withKey(key); }
-
 void SignalSession::SetWssLink(const std::string& path, bool useSsl) {
   server_.path = path;
   server_.secure = useSsl;
@@ -59,7 +57,8 @@ int SignalSession::Connect(const std::string& addr, int port) {
     WYL_LOG_OF(this, ERROR) << "ServerAddr is empty or invalid port.";
     return WYL_Error_Invalid_Arg;
   }
-  if (!encoding_) {
+  auto encoding = key_ ? rtcbase::DataEncoding::withKey(*key_) : rtcbase::DataEncoding();
+  if (!encoding) {
     WYL_LOG_OF(this, ERROR) << "The key has not 16, 24 or 32 bytes.";
     return WYL_Error_Net_ChannelSignal_Failure;
   }
@@ -69,7 +68,8 @@ int SignalSession::Connect(const std::string& addr, int port) {
   server_.port = port;
   attempts_ = 0;
   lostAt_ = 0;
-  change(SignalState::init);
+  change(SignalState::init);  // From here on no other thread uses the encoding.
+  encoding_ = *std::move(encoding);
   startAttempt();
   return WYL_Success;
 }
@@ -85,25 +85,19 @@ int SignalSession::DisConnect() {
 
 int SignalSession::ReConnect() {
   RTC_DCHECK_RUN_ON(thread_);
+  WYL_LOG_OF(this, INFO);
   if (server_.host.empty()) return WYL_Error_Invalid_Arg;
-  WYL_LOG_OF(this, INFO) << "m_currentReconnectTimes=" << attempts_ << ",m_reconnectMaxTimes=" << reconnectMaxTimes_
-                         << ",startReconnectMs=" << lostAt_;
-  const bool isInTime = !lostAt_ || rtc::TimeMillis() - lostAt_ <= GetConnectTimeout();
-  if (!isInTime && attempts_ >= reconnectMaxTimes_) {
-    WYL_LOG_OF(this, INFO) << "timeout:" << GetConnectTimeout();
-    stop();
-    tell(SignalState::closed);
-    return WYL_Error_Network_Failure;
-  }
-  ++attempts_;
-  startAttempt();
+  attempts_ = 0;
+  lostAt_ = 0;
+  reconnectAfter(0);
   return WYL_Success;
 }
+
 int SignalSession::Send(std::string pdu) {
   if (pdu.empty()) return WYL_Error_Invalid_Arg;
   webrtc::MutexLock lock(&lock_);
   if (!isOpen_) return WYL_Error_Network_Failure;
-  if (encoding_->bodyLength(pdu.size()) > rtcbase::kMaxFrameBody) return WYL_Error_Invalid_Arg;
+  if (encoding_.bodyLength(pdu.size()) > rtcbase::kMaxFrameBody) return WYL_Error_Invalid_Arg;
   if (queued_.empty()) tasks_.post(thread_, [this] { sendQueued(); });
   queued_.push_back(std::move(pdu));
   return WYL_Success;
@@ -140,7 +134,7 @@ void SignalSession::onConnected(const rtc::SocketAddress& server, const rtc::Soc
   request.set_signal_tocken(settings_.signalToken);
   request.set_version(settings_.version + settings_.codecMap);
   request.set_is_cluster(settings_.isCluster);
-  channel_->send({encoding_->EncodeFirstFrame(packPacket(room_pdu::OPEN_REQ, 0, 0, toBytes(request), lastSequence_))});
+  channel_->send({encoding_.EncodeFirstFrame(packPacket(room_pdu::OPEN_REQ, 0, 0, toBytes(request), lastSequence_))});
   unanswered_ = 0;
   KeepLiving();
 }
@@ -153,18 +147,18 @@ void SignalSession::KeepLiving() {
     return reconnectAfter(0);
   }
   const bool isUnanswered = unanswered_ >= 2;
-  const int interval = isUnanswered ? std::min(pingInterval_, kLongestPingInterval) : pingInterval_;
+  const int longest = isUnanswered ? kHurriedPingInterval : GetConnectTimeout() / 2;
   ++unanswered_;
   room_pdu::Packet ping;
   ping.set_type(room_pdu::PING);
   ping.set_priority(lastSequence_);
-  channel_->send({encoding_->EncodeFrame(toBytes(ping))});
-  after(std::min<int64_t>(left, interval), [this] { KeepLiving(); });
+  channel_->send({encoding_.EncodeFrame(toBytes(ping))});
+  after(std::min<int64_t>({left, pingInterval_, longest}), [this] { KeepLiving(); });
   if (isUnanswered && state_ == SignalState::open) tell(SignalState::unanswered);
 }
 
 void SignalSession::onReceived(std::string_view body) {
-  const auto pdu = encoding_->DecodeFrame(body);
+  const auto pdu = encoding_.DecodeFrame(body);
   const auto packet = pdu ? parsePacket(*pdu) : std::nullopt;
   if (!packet) {
     WYL_LOG_OF(this, WARNING) << "unreadable frame dropped,size=" << body.size() << ",last seq=" << lastSequence_;
@@ -208,8 +202,17 @@ void SignalSession::onClosed() { reconnectAfter(kReconnectDelay); }
 void SignalSession::reconnectAfter(int ms) {
   channel_.reset();
   if (!lostAt_) lostAt_ = rtc::TimeMillis();
-  after(ms, [this] { ReConnect(); });
+  after(ms, [this] { tryAgain(); });
   tell(SignalState::reconnecting);
+}
+
+void SignalSession::tryAgain() {
+  WYL_LOG_OF(this, INFO) << "m_currentReconnectTimes=" << attempts_ << ",m_reconnectMaxTimes=" << reconnectMaxTimes_
+                         << ",startReconnectMs=" << lostAt_;
+  const bool isInTime = rtc::TimeMillis() - lostAt_ <= GetConnectTimeout();
+  if (!isInTime && attempts_ >= reconnectMaxTimes_) return tell(SignalState::closed);
+  ++attempts_;
+  startAttempt();
 }
 
 void SignalSession::sendQueued() {
@@ -219,7 +222,7 @@ void SignalSession::sendQueued() {
     pdus.swap(queued_);
   }
   if (pdus.empty()) return;
-  for (std::string& pdu : pdus) pdu = encoding_->EncodeFrame(pdu);
+  for (std::string& pdu : pdus) pdu = encoding_.EncodeFrame(pdu);
   channel_->send(std::move(pdus));
 }
 

@@ -67,7 +67,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   // These count for the next `Connect`.
 
   /// Enciphers all PDUs. `Connect` fails when the key has not 16, 24 or 32 bytes.
-  void SetKey(const std::string& key);
+  void SetKey(const std::string& key) { key_ = key; }
   /// For WebSocket: the path of the URL, and whether to use TLS.
   void SetWssLink(const std::string& path, bool useSsl);
 
@@ -83,9 +83,9 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
 
   /// Listeners hear of everything that follows a success.
   int Connect(const std::string& addr, int port);
-  /// Tells the listeners nothing. What was sent before still goes out.
+  /// Tells the listeners nothing. What was sent before still leaves, if the network takes it.
   int DisConnect();
-  /// Starts over with the same server, as after a loss.
+  /// Gives the connection up and makes a new one to the same server.
   int ReConnect();
 
   /// Never waits for another thread. `WYL_Error_Network_Failure` while the session is not open, `WYL_Error_Invalid_Arg`
@@ -118,6 +118,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
 
   void onClosed() override;
   void reconnectAfter(int ms);
+  void tryAgain();
 
   void sendQueued();
 
@@ -133,7 +134,8 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   rtc::Thread* const thread_ = rtc::Thread::Current();
   Settings settings_;
   rtcbase::SignalChannel::Server server_;
-  std::optional<rtcbase::DataEncoding> encoding_{std::in_place};  // Nothing: the key is of no use.
+  std::optional<std::string> key_;
+  rtcbase::DataEncoding encoding_;
   int connectTimeout_ = 5000;
   int pingTimeout_ = 8000;
   int pingInterval_ = 1000;

@@ -1,5 +1,6 @@
 #include "wyl/wylbase/socket/connector.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <utility>
 
@@ -11,6 +12,13 @@
 #include "wyl/wylbase/socket/tlssocket.h"
 
 namespace rtcbase {
+namespace {
+
+/// An address that leads nowhere must not use up the time for the others.
+constexpr webrtc::TimeDelta kTimeForAddress = webrtc::TimeDelta::Seconds(2);
+constexpr int kNextAddress = 1;  // Timer.
+
+}  // namespace
 
 Connector::Connector(std::string agent) : agent_(std::move(agent)) {}
 
@@ -57,6 +65,7 @@ void Connector::onLookedUp(rtc::AsyncResolverInterface* resolver) {
   lookedUpAt_ = rtc::TimeMillis();
   const int error = resolver_->GetError();
   untried_.assign(resolver_->addresses().rbegin(), resolver_->addresses().rend());
+  untried_.erase(std::unique(untried_.begin(), untried_.end()), untried_.end());  // One for each kind of socket.
   resolver_.reset();
   if (error != 0 || untried_.empty()) {
     WYL_LOG_OF(this, WARNING) << "Resolve failed. rv=" << error << ",host =" << address_.hostname();
@@ -75,7 +84,9 @@ void Connector::tryNext() {
   socket_->SignalCloseEvent.connect(this, &Connector::onClosed);
   const bool throughProxy = proxy_.type != rtc::PROXY_NONE;
   const int result = socket_->Connect(throughProxy ? rtc::SocketAddress(target_.host, target_.port) : address_);
-  if (result != 0 && !socket_->IsBlocking()) later(&Connector::giveUpAddress, socket_->GetError());
+  if (result != 0 && !socket_->IsBlocking()) return later(&Connector::giveUpAddress, socket_->GetError());
+  if (untried_.empty()) return;
+  tasks_.postDelayed(kNextAddress, rtc::Thread::Current(), kTimeForAddress, [this] { giveUpAddress(ETIMEDOUT); });
 }
 
 /// From the network outwards: the plain socket, the proxy's handshake, TLS.
@@ -109,6 +120,7 @@ void Connector::onClosed(rtc::Socket* socket, int error) {
 }
 
 void Connector::later(void (Connector::*step)(int), int error) {
+  tasks_.cancel(kNextAddress);
   tasks_.post(rtc::Thread::Current(), [this, step, error] { (this->*step)(error); });
 }
 

@@ -9,6 +9,7 @@
 #include "rtc_base/openssl_adapter.h"
 #include "rtc_base/openssl_session_cache.h"
 #include "rtc_base/socket_address.h"
+#include "wyl/log/log.h"
 
 namespace rtcbase {
 namespace {
@@ -30,12 +31,20 @@ X509_STORE* systemRoots() {
   return roots;
 }
 
+int onChecked(int isTrusted, X509_STORE_CTX* chain) {
+  if (!isTrusted) {
+    const int reason = X509_STORE_CTX_get_error(chain);
+    WYL_LOG(WARNING) << "certificate refused: " << X509_verify_cert_error_string(reason);
+  }
+  return isTrusted;
+}
+
 /// OpenSSL itself checks chain and name during the handshake.
 Context makeContext(const std::string& host) {
   Context context(SSL_CTX_new(TLS_client_method()), &SSL_CTX_free);
   if (!context) return context;
   SSL_CTX_set_min_proto_version(context.get(), TLS1_2_VERSION);
-  SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, nullptr);
+  SSL_CTX_set_verify(context.get(), SSL_VERIFY_PEER, &onChecked);
   SSL_CTX_set1_cert_store(context.get(), systemRoots());
 
   X509_VERIFY_PARAM* const expected = SSL_CTX_get0_param(context.get());

@@ -1,5 +1,5 @@
-#ifndef TESTS_SIGNALSESSION_CLOCK_H_
-#define TESTS_SIGNALSESSION_CLOCK_H_
+#ifndef TESTS_SUPPORT_CLOCK_H_
+#define TESTS_SUPPORT_CLOCK_H_
 
 #include <atomic>
 
@@ -30,4 +30,4 @@ inline Clock Clock::clock_;
 
 }  // namespace wyltest
 
-#endif  // TESTS_SIGNALSESSION_CLOCK_H_
+#endif  // TESTS_SUPPORT_CLOCK_H_
