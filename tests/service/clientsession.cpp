@@ -1,32 +1,43 @@
 #include "tests/service/clientsession.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "tests/service/digest.h"
 
 namespace wyltest {
+namespace {
+
+/// Enciphered, it fills a frame.
+constexpr size_t kLongestPdu = 65519;
+
+}  // namespace
 
 ClientSession::ClientSession(int id, int32_t lastReceived)
-    : id_(id),
-      signalToken_(hexadecimal(randomBytes(16))),
-      lastNumber_(lastReceived),
-      lastHeard_(std::chrono::steady_clock::now()) {}
+    : id_(id), signalToken_(hexadecimal(randomBytes(16))), lastNumber_(lastReceived) {}
 
 size_t ClientSession::connect(const std::shared_ptr<SignalConnection>& connection) {
   const auto former = connection_.lock();
-  if (former && former != connection) former->close();
   connection_ = connection;
+  if (former && former != connection) former->close();
   for (const room_pdu::Packet& pdu : unconfirmed_) connection->sendPdu(pdu);
   return unconfirmed_.size();
 }
 
+bool ClientSession::disconnect(const SignalConnection& connection) {
+  if (connection_.lock().get() != &connection) return false;
+  connection_.reset();
+  disconnectedAt_ = std::chrono::steady_clock::now();
+  return true;
+}
+
 void ClientSession::confirm(int32_t lastReceived) {
-  lastHeard_ = std::chrono::steady_clock::now();
   std::erase_if(unconfirmed_, [&](const room_pdu::Packet& pdu) { return pdu.priority() <= lastReceived; });
 }
 
 void ClientSession::send(room_pdu::Packet pdu) {
   if (!pdu.has_priority()) pdu.set_priority(lastNumber_ + 1);
+  if (pdu.ByteSizeLong() > kLongestPdu) throw std::length_error("a PDU is too long for a frame");
   lastNumber_ = std::max(lastNumber_, pdu.priority());
   if (const auto connection = connection_.lock()) connection->sendPdu(pdu);
   unconfirmed_.push_back(std::move(pdu));

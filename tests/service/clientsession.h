@@ -10,34 +10,44 @@
 
 namespace wyltest {
 
+class Room;
+
 /// What the room server knows of a client, over all its connections: the numbers of its PDUs, and the PDUs that it has
 /// not confirmed, which are sent again when it returns.
 class ClientSession {
  public:
-  /// `id` names the client to people. The numbers go on from what it received last, perhaps from a service that forgot.
+  /// `id` names the client to people, and is its node id in a room. The numbers go on from what it received last,
+  /// perhaps from a service that forgot.
   ClientSession(int id, int32_t lastReceived);
 
   int id() const { return id_; }
   const std::string& signalToken() const { return signalToken_; }
 
-  /// Uses this connection from now on. Returns how many PDUs were sent again.
+  /// Uses this connection from now on. Returns how many PDUs the client had missed.
   size_t connect(const std::shared_ptr<SignalConnection>& connection);
+  /// The connection is closed. False when the client has had another one since.
+  bool disconnect(const SignalConnection& connection);
+  bool isConnected() const { return !connection_.expired(); }
+  /// When the last connection was closed.
+  std::chrono::steady_clock::time_point disconnectedAt() const { return disconnectedAt_; }
 
   /// The client says what it received last.
   void confirm(int32_t lastReceived);
-  std::chrono::steady_clock::duration silence() const { return std::chrono::steady_clock::now() - lastHeard_; }
 
-  /// Gives the PDU the next number, unless it has one.
+  /// Gives the PDU the next number, unless it has one. Throws `std::length_error` when it may not fit into a frame.
   void send(room_pdu::Packet pdu);
   void sendFrame(std::string_view frame);
+
+  /// The last one that the client has joined, and may have left.
+  Room* room = nullptr;
 
  private:
   const int id_;
   const std::string signalToken_;
   std::weak_ptr<SignalConnection> connection_;
+  std::chrono::steady_clock::time_point disconnectedAt_;
   int32_t lastNumber_;
   std::deque<room_pdu::Packet> unconfirmed_;
-  std::chrono::steady_clock::time_point lastHeard_;
 };
 
 }  // namespace wyltest

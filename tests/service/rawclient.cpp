@@ -6,22 +6,9 @@
 
 #include <array>
 #include <cerrno>
-#include <stdexcept>
 #include <system_error>
 
 namespace wyltest {
-namespace {
-
-room_pdu::Packet makePdu(room_pdu::RoomPduType type, int32_t lastReceived) {
-  room_pdu::Packet pdu;
-  pdu.set_type(type);
-  pdu.set_priority(lastReceived);
-  pdu.set_src(0);
-  pdu.set_dst(0);
-  return pdu;
-}
-
-}  // namespace
 
 RawClient::RawClient(int port) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
   const timeval patience = {.tv_sec = 10, .tv_usec = 0};
@@ -42,31 +29,31 @@ void RawClient::send(const std::string& bytes) {
 }
 
 std::string RawClient::read(size_t count) {
-  while (unread_.size() < count) {
+  while (received_.size() - used_ < count) {
     if (!readMore()) throw std::runtime_error("the service closed the connection");
   }
-  std::string bytes = unread_.substr(0, count);
-  unread_.erase(0, count);
-  return bytes;
+  used_ += count;
+  return received_.substr(used_ - count, count);
 }
 
 std::string RawClient::readAll() {
   while (readMore()) {
   }
-  return std::exchange(unread_, {});
+  return std::exchange(received_, {});
 }
 
 bool RawClient::hasMore() const {
   char byte;
-  return !unread_.empty() || recv(socket_.get(), &byte, 1, MSG_PEEK | MSG_DONTWAIT) > 0;
+  return used_ < received_.size() || recv(socket_.get(), &byte, 1, MSG_PEEK | MSG_DONTWAIT) > 0;
 }
 
 bool RawClient::readMore() {
+  received_.erase(0, std::exchange(used_, 0));
   std::array<char, 65536> buffer;
   const ssize_t count = recv(socket_.get(), buffer.data(), buffer.size(), 0);
   if (count < 0 && errno != ECONNRESET) throw std::system_error(errno, std::generic_category(), "receive");
   if (count <= 0) return false;
-  unread_.append(buffer.data(), count);
+  received_.append(buffer.data(), count);
   return true;
 }
 
@@ -75,20 +62,35 @@ void RawSignalClient::askToOpen(const std::string& accessToken, const std::strin
   request.set_id(room_pdu::OPEN_REQ);
   request.set_access_tocken(accessToken);
   request.set_signal_tocken(signalToken);
-  room_pdu::Packet pdu = makePdu(room_pdu::OPEN_REQ, lastReceived);
-  pdu.set_body(request.SerializeAsString());
+  room_pdu::Packet pdu = makePdu(room_pdu::OPEN_REQ, request);
+  pdu.set_priority(lastReceived);
   sendFrame("Xjorvwyl\x02\x01" + pdu.SerializeAsString());
 }
 
-room_pdu::OpenRep RawSignalClient::openReply() {
-  const room_pdu::Packet pdu = receive();
-  room_pdu::OpenRep reply;
-  if (pdu.type() != room_pdu::OPEN_REP || !reply.ParseFromString(pdu.body())) throw std::runtime_error("no OPEN_REP");
-  return reply;
+room_pdu::OpenRep RawSignalClient::openReply() { return receive<room_pdu::OpenRep>(room_pdu::OPEN_REP); }
+
+void RawSignalClient::askToJoin(const std::string& accessToken, const std::string& roomId, const std::string& userId,
+                                const std::string& password) {
+  room_pdu::InviteRoomReq1 request;
+  request.set_id(0);
+  request.set_room_id(roomId);
+  request.set_version("");
+  request.set_access_tocken(accessToken);
+  request.set_user_id(userId);
+  request.set_user_name(userId);
+  request.set_password(password);
+  send(makePdu(room_pdu::INVITE_ROOM_REQ1, request));
 }
 
-void RawSignalClient::send(room_pdu::RoomPduType type, int32_t lastReceived) {
-  sendFrame(makePdu(type, lastReceived).SerializeAsString());
+void RawSignalClient::ping(int32_t lastReceived) {
+  room_pdu::Packet pdu = makePdu(room_pdu::PING);
+  pdu.set_priority(lastReceived);
+  sendFrame(pdu.SerializeAsString());
+}
+
+void RawSignalClient::send(room_pdu::Packet pdu) {
+  pdu.set_priority(0);
+  sendFrame(pdu.SerializeAsString());
 }
 
 room_pdu::Packet RawSignalClient::receive() {

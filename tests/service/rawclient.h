@@ -2,9 +2,11 @@
 #define TESTS_SERVICE_RAWCLIENT_H_
 
 #include <cstdint>
+#include <stdexcept>
 #include <string>
 
 #include "tests/service/net/descriptor.h"
+#include "tests/service/pdu.h"
 #include "wyl/pdu/room_cmd_2.1.0.pb.h"
 
 namespace wyltest {
@@ -26,7 +28,8 @@ class RawClient {
   bool readMore();
 
   Descriptor socket_;
-  std::string unread_;
+  std::string received_;
+  size_t used_ = 0;  // Of `received_`.
 };
 
 /// Speaks the room server's protocol in plain over TCP.
@@ -38,8 +41,20 @@ class RawSignalClient {
   void askToOpen(const std::string& accessToken, const std::string& signalToken = "", int32_t lastReceived = 0);
   room_pdu::OpenRep openReply();
 
-  void send(room_pdu::RoomPduType type, int32_t lastReceived = 0);
+  /// Asks for a room, on an open connection.
+  void askToJoin(const std::string& accessToken, const std::string& roomId, const std::string& userId,
+                 const std::string& password = "");
+
+  void ping(int32_t lastReceived = 0);
+  void send(room_pdu::Packet pdu);
   room_pdu::Packet receive();
+  /// The body of the next PDU, which has to be of this type.
+  template <typename Body>
+  Body receive(room_pdu::RoomPduType type) {
+    const room_pdu::Packet pdu = receive();
+    if (pdu.type() != type) throw std::runtime_error(RoomPduType_Name(pdu.type()) + " came first");
+    return bodyOf<Body>(pdu);
+  }
   bool hasMore() const { return connection_.hasMore(); }
 
  private:

@@ -56,7 +56,7 @@ void RestServer::answerTruly() {
 }
 
 RestServer::RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, const RoomServer& room)
-    : Server(loop, settings.tell), settings_(settings), login_(login), room_(room) {
+    : Server(loop, settings.restLatency, settings.tell), settings_(settings), login_(login), room_(room) {
   const auto connection = [this](bool secure) {
     return [this, secure] {
       return std::make_shared<HttpConnection>(

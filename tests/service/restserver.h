@@ -10,10 +10,10 @@
 #include <string>
 #include <vector>
 
-#include "tests/service/arrivals.h"
 #include "tests/service/net/http.h"
 #include "tests/service/net/server.h"
 #include "tests/service/servicesettings.h"
+#include "tests/support/arrivals.h"
 
 namespace wyltest {
 

@@ -4,19 +4,14 @@
 
 #include "tests/service/login.h"
 #include "tests/service/net/certificate.h"
+#include "tests/service/pdu.h"
 
 namespace wyltest {
 namespace {
 
-/// How long a client that went without a word is remembered.
-constexpr std::chrono::minutes kMemory{1};
-
-room_pdu::Packet answerOfType(room_pdu::RoomPduType type) {
-  room_pdu::Packet pdu;
-  pdu.set_type(type);
+/// What concerns one connection only does not count.
+room_pdu::Packet unnumbered(room_pdu::Packet pdu) {
   pdu.set_priority(0);
-  pdu.set_src(0);
-  pdu.set_dst(0);
   return pdu;
 }
 
@@ -59,11 +54,12 @@ void RoomServer::forget() {
   loop_.run([this] {
     cutConnections();
     sessions_.clear();
+    for (const auto& [id, room] : rooms_) room->forget();
   });
 }
 
 RoomServer::RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login)
-    : Server(loop, settings.tell), settings_(settings), login_(login) {
+    : Server(loop, settings.signalLatency, settings.tell), settings_(settings), login_(login) {
   if (!settings.signalKey.empty()) cipher_.emplace(settings.signalKey, settings.signalVector);
   const PayloadCipher* const cipher = cipher_ ? &*cipher_ : nullptr;
   SignalConnection::Owner& owner = *this;
@@ -73,6 +69,16 @@ RoomServer::RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& 
   ports_.room = serve(settings.ports.room, nullptr, overTcp);
   ports_.webSocket = serve(settings.ports.webSocket, nullptr, overWebSocket);
   ports_.secureWebSocket = serve(settings.ports.secureWebSocket, serverTls(), overWebSocket);
+}
+
+Room& RoomServer::room(const std::string& id) {
+  Room* found = nullptr;
+  loop_.run([&] {
+    std::unique_ptr<Room>& room = rooms_[id];
+    if (!room) room = std::make_unique<Room>(id, loop_, settings_, login_);
+    found = room.get();
+  });
+  return *found;
 }
 
 std::string RoomServer::address() const { return "127.0.0.1:" + std::to_string(ports_.room); }
@@ -95,23 +101,35 @@ void RoomServer::onPdu(SignalConnection& connection, const room_pdu::Packet& pdu
   if (!session) return;  // Was refused.
   if (pdu.type() == room_pdu::PING) {
     session->confirm(pdu.priority());
-    return connection.sendPdu(answerOfType(room_pdu::PONG));
+    return connection.sendPdu(unnumbered(makePdu(room_pdu::PONG)));
   }
-  tell(nameOf(session) + " sent " + RoomPduType_Name(pdu.type()));
+  try {
+    handOn(session, pdu);
+  } catch (const std::length_error& error) {  // What clients say may come back in longer PDUs.
+    tell(nameOf(session) + " sends " + RoomPduType_Name(pdu.type()) + ": " + error.what());
+  }
+}
+
+void RoomServer::handOn(const std::shared_ptr<ClientSession>& session, const room_pdu::Packet& pdu) {
+  if (pdu.type() == room_pdu::INVITE_ROOM_REQ1) {
+    const auto request = bodyOf<room_pdu::InviteRoomReq1>(pdu);
+    return room(request.room_id()).onJoinRequest(session, request);
+  }
+  if (session->room) return session->room->onPdu(*session, pdu);
+  tell(nameOf(session) + " sends " + RoomPduType_Name(pdu.type()) + " and is in no room");
 }
 
 void RoomServer::onClosed(const SignalConnection& connection, const std::string& fault) {
   const auto session = connection.session.lock();
-  if (!fault.empty()) {
-    tell(nameOf(session) + " is cut off: " + fault);
-  } else if (session) {
-    tell(nameOf(session) + " is gone");
-  }
+  if (!fault.empty()) tell(nameOf(session) + " is cut off: " + fault);
+  if (!session || !session->disconnect(connection)) return;
+  tell(nameOf(session) + " is disconnected");
+  awaitReturn(session);
 }
 
 void RoomServer::onOpenRequest(SignalConnection& connection, const room_pdu::Packet& pdu) {
-  OpenRequest request = {.priority = pdu.priority(), .enciphered = connection.isEnciphered(), .body = {}};
-  request.body.ParsePartialFromString(pdu.body());
+  OpenRequest request = {
+      .priority = pdu.priority(), .enciphered = connection.isEnciphered(), .body = bodyOf<room_pdu::OpenReq>(pdu)};
   openRequests_.add(request);
 
   const int result = refusal_ ? refusal_ : login_.knows(request.body.access_tocken()) ? 0 : 401;
@@ -124,17 +142,32 @@ void RoomServer::onOpenRequest(SignalConnection& connection, const room_pdu::Pac
   connection.session = session;
   connection.sendPdu(openReply(0, session->signalToken()));
   const size_t missed = session->connect(std::static_pointer_cast<SignalConnection>(connection.shared_from_this()));
-  tell(nameOf(session) + " is connected" + (missed ? ", " + std::to_string(missed) + " PDUs sent again" : ""));
+  tell(nameOf(session) + " is connected" +
+       (missed ? " and gets " + std::to_string(missed) + " PDUs that it has missed" : ""));
 }
 
 std::shared_ptr<ClientSession> RoomServer::sessionFor(const OpenRequest& request) {
   const auto known = sessions_.find(request.body.signal_tocken());
   if (known != sessions_.end()) return known->second;
 
-  std::erase_if(sessions_, [](const auto& entry) { return entry.second->silence() > kMemory; });
   const auto session = std::make_shared<ClientSession>(++lastClient_, request.priority);
   sessions_[session->signalToken()] = session;
+  if (request.body.signal_tocken().empty()) return session;
+
+  // The client comes from a session that is forgotten, and takes itself to be in a room.
+  room_pdu::RejoinRoomMsg rejoin;
+  rejoin.set_room_id("");
+  session->send(makePdu(room_pdu::REJOIN_ROOM_MSG, rejoin));
   return session;
+}
+
+void RoomServer::awaitReturn(const std::shared_ptr<ClientSession>& session) {
+  loop_.after(settings_.grace, [this, client = std::weak_ptr(session), lost = session->disconnectedAt()] {
+    const auto session = client.lock();
+    if (!session || session->isConnected() || session->disconnectedAt() != lost) return;
+    if (session->room) session->room->onLost(*session);
+    sessions_.erase(session->signalToken());
+  });
 }
 
 room_pdu::Packet RoomServer::openReply(int result, const std::string& signalToken) const {
@@ -146,9 +179,7 @@ room_pdu::Packet RoomServer::openReply(int result, const std::string& signalToke
   reply.set_ping_timeout(settings_.pingTimeout.count());
   reply.set_ping_interval(settings_.pingInterval.count());
   reply.set_version("wylservice");
-  room_pdu::Packet pdu = answerOfType(room_pdu::OPEN_REP);
-  pdu.set_body(reply.SerializeAsString());
-  return pdu;
+  return unnumbered(makePdu(room_pdu::OPEN_REP, reply));
 }
 
 }  // namespace wyltest

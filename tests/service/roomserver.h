@@ -7,12 +7,13 @@
 #include <string>
 #include <vector>
 
-#include "tests/service/arrivals.h"
 #include "tests/service/clientsession.h"
 #include "tests/service/net/server.h"
 #include "tests/service/payloadcipher.h"
+#include "tests/service/room.h"
 #include "tests/service/servicesettings.h"
 #include "tests/service/signalconnection.h"
+#include "tests/support/arrivals.h"
 
 namespace wyltest {
 
@@ -43,13 +44,14 @@ class RoomServer : public Server, private SignalConnection::Owner {
   /// Answers requests to open with this result, such as 401; 0 accepts again.
   void refuse(int result);
 
-  /// Cuts the connections and forgets whose they were: who returns is a new client.
+  /// Cuts the connections and forgets whose they were, and who was in which room: who returns has to join again.
   void forget();
 
   // For the service.
 
   RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login);
 
+  Room& room(const std::string& id);
   const ServicePorts& ports() const { return ports_; }
   std::string address() const;
   /// Without "ws://" or "wss://".
@@ -58,9 +60,11 @@ class RoomServer : public Server, private SignalConnection::Owner {
  private:
   void onCut() override;
   void onPdu(SignalConnection& connection, const room_pdu::Packet& pdu) override;
+  void handOn(const std::shared_ptr<ClientSession>& session, const room_pdu::Packet& pdu);
   void onClosed(const SignalConnection& connection, const std::string& fault) override;
   void onOpenRequest(SignalConnection& connection, const room_pdu::Packet& pdu);
   std::shared_ptr<ClientSession> sessionFor(const OpenRequest& request);
+  void awaitReturn(const std::shared_ptr<ClientSession>& session);
   room_pdu::Packet openReply(int result, const std::string& signalToken) const;
 
   const ServiceSettings& settings_;
@@ -74,6 +78,7 @@ class RoomServer : public Server, private SignalConnection::Owner {
   int refusal_ = 0;
   int lastClient_ = 0;
   std::map<std::string, std::shared_ptr<ClientSession>> sessions_;  // By signal token.
+  std::map<std::string, std::unique_ptr<Room>> rooms_;              // By id.
 };
 
 }  // namespace wyltest

@@ -28,6 +28,12 @@ struct ServiceSettings {
 
   std::chrono::milliseconds pingTimeout{8000};
   std::chrono::milliseconds pingInterval{1000};
+  /// How long a client without a connection may come back. Then it has left its room and is forgotten.
+  std::chrono::milliseconds grace{15000};
+
+  /// A long way to the service: everything takes this much longer to get there, and again to get back.
+  std::chrono::milliseconds signalLatency{0};
+  std::chrono::milliseconds restLatency{0};
 
   bool cluster = false;      ///< Clients ask `/sdk/get_mcu` for the room server.
   bool compactJson = false;  ///< REST replies on one line.

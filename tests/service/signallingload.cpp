@@ -1,4 +1,4 @@
-// How many clients one service carries, run by hand: build/release/tests/service/signalling_load [CLIENTS [PDUS]]
+// How many users one room carries, run by hand: build/release/tests/service/signalling_load [USERS [MESSAGES]]
 
 #include <sys/resource.h>
 
@@ -6,6 +6,9 @@
 #include <cstdlib>
 #include <iostream>
 #include <memory>
+#include <set>
+#include <stdexcept>
+#include <string>
 #include <vector>
 
 #include "tests/service/rawclient.h"
@@ -27,47 +30,69 @@ void allowManySockets() {
   setrlimit(RLIMIT_NOFILE, &limit);
 }
 
-room_pdu::Packet chatMessage() {
-  room_pdu::TextMsg text;
-  text.set_content(std::string(200, 'x'));
-  room_pdu::Packet pdu;
-  pdu.set_type(room_pdu::PUBLIC_TEXT_MSG);
-  pdu.set_src(1);
-  pdu.set_dst(0);
-  pdu.set_body(text.SerializePartialAsString());
-  return pdu;
+using Clients = std::vector<std::unique_ptr<wyltest::RawSignalClient>>;
+
+/// Everybody joins at once, and knows everybody else when this returns.
+Clients joined(wyltest::StandInService& service, int count) {
+  const std::string accessToken = service.accessToken();
+  Clients clients;
+  for (int i = 0; i < count; ++i) {
+    clients.push_back(std::make_unique<wyltest::RawSignalClient>(service.ports().room));
+    clients.back()->askToOpen(accessToken);
+    clients.back()->askToJoin(accessToken, "load", std::to_string(i));
+  }
+  for (const auto& client : clients) {
+    if (client->openReply().result() != 0) throw std::runtime_error("a client was refused");
+    if (client->receive<room_pdu::InviteRoomRep1>(room_pdu::INVITE_ROOM_REP1).result() != 0) {
+      throw std::runtime_error("a user was refused");
+    }
+    std::set<std::string> others;
+    while (std::ssize(others) < count - 1) {
+      const auto list = client->receive<room_pdu::UserInfoMsg>(room_pdu::USER_INFO_MSG);
+      for (const room_pdu::UserInfo& user : list.user()) others.insert(user.user_id());
+    }
+  }
+  return clients;
+}
+
+/// One talks, and all others hear every message once and in order.
+void talk(const Clients& clients, int messageCount) {
+  for (int i = 0; i < messageCount; ++i) {
+    room_pdu::TextMsg text;
+    text.set_content(std::to_string(i));
+    clients.front()->send(wyltest::makePdu(room_pdu::PUBLIC_TEXT_MSG, text));
+  }
+  for (size_t listener = 1; listener < clients.size(); ++listener) {
+    for (int i = 0; i < messageCount; ++i) {
+      const std::string text = clients[listener]->receive<room_pdu::TextMsg>(room_pdu::PUBLIC_TEXT_MSG).content();
+      if (text != std::to_string(i)) throw std::runtime_error(text + " came for " + std::to_string(i));
+    }
+  }
+  for (const auto& client : clients) {
+    if (client->hasMore()) throw std::runtime_error("somebody got more than that");
+  }
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-  const int clientCount = count > 1 ? std::atoi(arguments[1]) : 1000;
-  const int pduCount = count > 2 ? std::atoi(arguments[2]) : 100;
+  const int clientCount = count > 1 ? std::atoi(arguments[1]) : 200;
+  const int messageCount = count > 2 ? std::atoi(arguments[2]) : 10000;
   allowManySockets();
+  try {
+    wyltest::StandInService service;
+    auto start = Clock::now();
+    const Clients clients = joined(service, clientCount);
+    std::cout << clientCount << " users are in the room and know each other after " << millisecondsSince(start)
+              << " ms\n";
 
-  wyltest::StandInService service;
-  const std::string accessToken = service.accessToken();
-
-  auto start = Clock::now();
-  std::vector<std::unique_ptr<wyltest::RawSignalClient>> clients;
-  for (int i = 0; i < clientCount; ++i) {
-    clients.push_back(std::make_unique<wyltest::RawSignalClient>(service.ports().room));
-    clients.back()->askToOpen(accessToken);
+    start = Clock::now();
+    talk(clients, messageCount);
+    std::cout << "Each has got " << messageCount << " messages of one of them, in order, after "
+              << millisecondsSince(start) << " ms\n";
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
   }
-  for (const auto& client : clients) {
-    if (client->openReply().result() != 0) return std::cerr << "a client was refused\n", 1;
-  }
-  std::cout << clientCount << " clients open after " << millisecondsSince(start) << " ms\n";
-
-  start = Clock::now();
-  const room_pdu::Packet message = chatMessage();
-  for (int i = 0; i < pduCount; ++i) service.room().send(message);
-  for (const auto& client : clients) {
-    for (int expected = 1; expected <= pduCount; ++expected) {
-      const int number = client->receive().priority();
-      if (number != expected) return std::cerr << "PDU " << number << " came for " << expected << '\n', 1;
-    }
-  }
-  std::cout << pduCount << " PDUs at each client, in order, after " << millisecondsSince(start) << " ms\n";
   return 0;
 }

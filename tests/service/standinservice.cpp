@@ -43,6 +43,7 @@ std::string StandInService::rootCertificateFile() { return wyltest::rootCertific
 
 RestServer& StandInService::rest() { return parts_->rest; }
 RoomServer& StandInService::room() { return parts_->room; }
+Room& StandInService::room(const std::string& id) { return parts_->room.room(id); }
 
 void StandInService::staySilent(bool silent) {
   rest().staySilent(silent);

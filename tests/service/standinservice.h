@@ -41,6 +41,8 @@ class StandInService {
 
   RestServer& rest();
   RoomServer& room();
+  /// The room with this id, which lives as long as the service.
+  Room& room(const std::string& id);
 
   /// These do to both servers what `Server` says; `service.room().disappear()` leaves the REST side alone.
   void staySilent(bool silent);

@@ -28,14 +28,6 @@ Json::Value bodyOf(const std::string& reply) {
   return json;
 }
 
-room_pdu::Packet message() {
-  room_pdu::Packet pdu;
-  pdu.set_type(room_pdu::PUBLIC_DATA);
-  pdu.set_src(1);
-  pdu.set_dst(0);
-  return pdu;
-}
-
 // What the command line of OpenSSL gives for the same input.
 TEST(StandInCryptoTest, AgreesWithOpenSsl) {
   EXPECT_EQ(signedWith("secret", "access"), "Y2Y0YTBmMTE1NTY1OWQ2ZDllYzMzZjBjNWJlZjA3ZWM0MTQzYTIzMw==");
@@ -92,19 +84,19 @@ TEST(StandInRoomTest, SendsAgainWhatTheClientMissedAndOnlyThat) {
   EXPECT_EQ(opened.ping_interval(), 20);
 
   for (const int number : {1, 2, 3}) {
-    service.room().send(message());
+    service.room().send(makePdu(room_pdu::PUBLIC_DATA));
     EXPECT_EQ(first.receive().priority(), number);
   }
-  first.send(room_pdu::PING, /*lastReceived=*/1);
+  first.ping(/*lastReceived=*/1);
   EXPECT_EQ(first.receive().type(), room_pdu::PONG);
 
   service.restart();
-  service.room().send(message());
+  service.room().send(makePdu(room_pdu::PUBLIC_DATA));
   RawSignalClient second(service.ports().room);
   second.askToOpen(service.accessToken(), opened.signal_tocken(), /*lastReceived=*/2);
   EXPECT_EQ(service.room().nextOpenRequest().priority, 2);
   EXPECT_EQ(second.openReply().signal_tocken(), opened.signal_tocken());
-  service.room().send(message());
+  service.room().send(makePdu(room_pdu::PUBLIC_DATA));
   for (const int number : {3, 4, 5}) EXPECT_EQ(second.receive().priority(), number);
 
   // A service without memory goes on above the client's number, or the client would take nothing from it.
@@ -112,8 +104,9 @@ TEST(StandInRoomTest, SendsAgainWhatTheClientMissedAndOnlyThat) {
   RawSignalClient third(service.ports().room);
   third.askToOpen(service.accessToken(), opened.signal_tocken(), /*lastReceived=*/4);
   EXPECT_NE(third.openReply().signal_tocken(), opened.signal_tocken());
-  service.room().send(message());
-  EXPECT_EQ(third.receive().priority(), 5);
+  const room_pdu::Packet next = third.receive();
+  EXPECT_EQ(next.type(), room_pdu::REJOIN_ROOM_MSG);
+  EXPECT_EQ(next.priority(), 5);
 }
 
 TEST(StandInRoomTest, LetsInWhoHasAToken) {
@@ -136,7 +129,7 @@ TEST(StandInServiceTest, FallsSilentDisappearsAndComesBack) {
   client.openReply();
 
   service.staySilent(true);
-  client.send(room_pdu::PING);
+  client.ping();
   service.room().next(room_pdu::PING);
   service.staySilent(true);  // Once this returns, the answer would be here.
   EXPECT_FALSE(client.hasMore());

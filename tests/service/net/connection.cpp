@@ -2,8 +2,10 @@
 
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
+#include <utility>
 
 namespace wyltest {
 namespace {
@@ -12,21 +14,20 @@ constexpr size_t kLongestMessage = 64 << 20;
 
 }  // namespace
 
-void Connection::start(EventLoop& loop, Descriptor socket, SSL_CTX* tls, std::function<void()> closed) {
+void Connection::start(EventLoop& loop, Descriptor socket, SSL_CTX* tls, std::chrono::milliseconds latency,
+                       std::function<void()> closed) {
   loop_ = &loop;
   socket_ = std::move(socket);
   if (tls) tls_ = std::make_unique<Tls>(tls);
+  latency_ = latency;
   closed_ = std::move(closed);
-  loop.watch(socket_, [self = shared_from_this()] { self->onReady(); });
+  after(2 * latency, [this] { watch(); });  // Connecting takes a round trip, too, which the system has not waited for.
 }
 
 void Connection::send(std::string_view bytes) {
-  if (tls_) {
-    tls_->send(bytes);
-  } else {
-    unsent_ += bytes;
-  }
-  write();
+  if (!tls_) return leave(std::string(bytes));
+  tls_->send(bytes);
+  leave(tls_->takeOutgoing());
 }
 
 void Connection::close() {
@@ -38,13 +39,19 @@ void Connection::close() {
 }
 
 void Connection::closeWhenSent() {
-  ending_ = true;
-  write();
+  after(latency_, [this] {
+    ending_ = true;
+    write();
+  });
 }
 
 void Connection::hold(bool held) {
   held_ = held;
   write();
+}
+
+void Connection::watch() {
+  if (socket_.isOpen()) loop_->watch(socket_, [self = shared_from_this()] { self->onReady(); });
 }
 
 void Connection::onReady() {
@@ -57,16 +64,22 @@ bool Connection::read() {
   std::array<char, 65536> buffer;
   const ssize_t count = recv(socket_.get(), buffer.data(), buffer.size(), 0);
   if (count < 0 && errno == EAGAIN) return false;
-  if (count <= 0 || !take({buffer.data(), static_cast<size_t>(count)})) close();
-  return socket_.isOpen();
+  after(latency_, [this, received = std::string(buffer.data(), std::max<ssize_t>(count, 0))] {
+    if (received.empty() || !take(received)) close();
+  });
+  return count > 0 && socket_.isOpen();
 }
 
 bool Connection::take(std::string_view received) {
-  if (!tls_) {
+  if (tls_) {
+    const bool isSound = tls_->receive(received, &unused_);
+    leave(tls_->takeOutgoing());
+    if (!isSound) {
+      write();  // Says why, before the connection closes.
+      return false;
+    }
+  } else {
     unused_ += received;
-  } else if (!tls_->receive(received, &unused_)) {
-    write();  // The other end is told why.
-    return false;
   }
 
   size_t start = 0;
@@ -79,8 +92,22 @@ bool Connection::take(std::string_view received) {
   return unused_.size() < kLongestMessage;
 }
 
+void Connection::leave(std::string bytes) {
+  after(latency_, [this, bytes = std::move(bytes)] {
+    unsent_ += bytes;
+    writeSoon();
+  });
+}
+
+void Connection::writeSoon() {
+  if (std::exchange(writesSoon_, true)) return;
+  loop_->after(std::chrono::milliseconds(0), [self = shared_from_this()] {
+    self->writesSoon_ = false;
+    self->write();
+  });
+}
+
 void Connection::write() {
-  if (tls_) unsent_ += tls_->takeOutgoing();
   if (held_ || !socket_.isOpen()) return;
   while (!unsent_.empty()) {
     const ssize_t count = ::send(socket_.get(), unsent_.data(), unsent_.size(), MSG_NOSIGNAL);
@@ -88,6 +115,11 @@ void Connection::write() {
     unsent_.erase(0, count);
   }
   if (ending_) close();
+}
+
+void Connection::after(std::chrono::milliseconds delay, const EventLoop::Task& step) {
+  if (delay.count() == 0) return step();
+  loop_->after(delay, [self = shared_from_this(), step] { step(); });
 }
 
 }  // namespace wyltest

@@ -3,6 +3,7 @@
 
 #include <openssl/ssl.h>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -18,8 +19,10 @@ class Connection : public std::enable_shared_from_this<Connection> {
  public:
   virtual ~Connection() = default;
 
-  /// `closed` is called once, when either end has closed the connection.
-  void start(EventLoop& loop, Descriptor socket, SSL_CTX* tls, std::function<void()> closed);
+  /// Everything takes `latency` to come here, and again to get back. `closed` is called once, when either end has
+  /// closed the connection.
+  void start(EventLoop& loop, Descriptor socket, SSL_CTX* tls, std::chrono::milliseconds latency,
+             std::function<void()> closed);
 
   void send(std::string_view bytes);
   void close();
@@ -35,18 +38,26 @@ class Connection : public std::enable_shared_from_this<Connection> {
   virtual void onClosed() {}
 
  private:
+  void watch();
   void onReady();
   /// False when nothing is left to read, for now or for good.
   bool read();
+  /// False when the client broke the protocol that carries the others.
   bool take(std::string_view received);
+  void leave(std::string bytes);
+  /// Once for all that is sent meanwhile: what one user says in a full room is hundreds of PDUs.
+  void writeSoon();
   void write();
+  void after(std::chrono::milliseconds delay, const EventLoop::Task& step);
 
   EventLoop* loop_ = nullptr;
   Descriptor socket_;
   std::unique_ptr<Tls> tls_;
+  std::chrono::milliseconds latency_{0};
   std::function<void()> closed_;
   std::string unused_;
   std::string unsent_;
+  bool writesSoon_ = false;
   bool held_ = false;
   bool ending_ = false;
 };

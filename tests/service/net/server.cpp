@@ -57,7 +57,7 @@ void Server::accept(Entrance& entrance) {
     const std::shared_ptr<Connection> connection = entrance.makeConnection();
     connections_.insert(connection);
     connection->hold(silent_);
-    connection->start(loop_, std::move(socket), entrance.tls,
+    connection->start(loop_, std::move(socket), entrance.tls, latency_,
                       [this, connection = connection.get()] { connections_.erase(connection->shared_from_this()); });
   }
 }

@@ -1,6 +1,7 @@
 #ifndef TESTS_SERVICE_NET_SERVER_H_
 #define TESTS_SERVICE_NET_SERVER_H_
 
+#include <chrono>
 #include <functional>
 #include <list>
 #include <memory>
@@ -32,7 +33,9 @@ class Server {
   using MakeConnection = std::function<std::shared_ptr<Connection>()>;
   using Tell = std::function<void(const std::string& event)>;
 
-  Server(EventLoop& loop, Tell tell) : loop_(loop), tell_(std::move(tell)) {}
+  /// `latency` as `Connection::start` takes it.
+  Server(EventLoop& loop, std::chrono::milliseconds latency, Tell tell)
+      : loop_(loop), latency_(latency), tell_(std::move(tell)) {}
   virtual ~Server() = default;
 
   /// For constructors. Serves a port, 0 for a free one, and returns its number. With `tls` it speaks nothing else.
@@ -56,6 +59,7 @@ class Server {
   void open(Entrance& entrance);
   void accept(Entrance& entrance);
 
+  const std::chrono::milliseconds latency_;
   const Tell tell_;
 
   // What follows belongs to the loop's thread.

@@ -1,5 +1,5 @@
-#ifndef TESTS_SERVICE_ARRIVALS_H_
-#define TESTS_SERVICE_ARRIVALS_H_
+#ifndef TESTS_SUPPORT_ARRIVALS_H_
+#define TESTS_SUPPORT_ARRIVALS_H_
 
 #include <chrono>
 #include <deque>
@@ -85,4 +85,4 @@ class Arrivals {
 
 }  // namespace wyltest
 
-#endif  // TESTS_SERVICE_ARRIVALS_H_
+#endif  // TESTS_SUPPORT_ARRIVALS_H_

@@ -1,0 +1,334 @@
+#include "tests/service/room.h"
+
+#include <algorithm>
+#include <ctime>
+#include <stdexcept>
+#include <utility>
+
+#include "tests/service/digest.h"
+#include "tests/service/login.h"
+#include "tests/service/pdu.h"
+
+namespace wyltest {
+namespace {
+
+// Results and reasons that clients know.
+constexpr int kUnknownToken = 401;
+constexpr int kNoUserId = 407;
+constexpr int kWrongPassword = 602;
+constexpr int kJoinedAgain = 804;
+constexpr int kClosed = 810;
+
+/// Longer lists are sent in parts, which fit into a frame.
+constexpr size_t kLongestList = 30000;
+
+room_pdu::UserInfo infoFrom(const room_pdu::InviteRoomReq1& request, int nodeId) {
+  room_pdu::UserInfo info;
+  info.set_user_id(request.user_id());
+  info.set_user_name(request.user_name());
+  info.set_role(room_pdu::attendee);
+  info.set_privileges(0);
+  info.set_status(room_pdu::online);
+  info.set_user_agent(request.join_info().user_agent());
+  info.set_node_id(nodeId);
+  info.set_user_data(request.user_data());
+  return info;
+}
+
+room_pdu::Packet entryFor(const room_pdu::UserInfo& info) {
+  room_pdu::UserInfoMsg list;
+  *list.add_user() = info;
+  return makePdu(room_pdu::USER_INFO_MSG, list);
+}
+
+/// `server_kickoff` means whoever receives it, so it is for the user alone.
+room_pdu::Packet userMessage(int nodeId, room_pdu::UserMsgOpt how, int reason) {
+  room_pdu::UserMsg message;
+  message.set_node_id(nodeId);
+  message.set_opt(how);
+  message.set_reason(reason);
+  return makePdu(room_pdu::USER_MSG, message, how == room_pdu::server_kickoff ? 0 : nodeId);
+}
+
+}  // namespace
+
+const std::map<int, Room::Handler> Room::kHandlers = {
+    {room_pdu::USER_INFO_MSG, &Room::onUserInfo},       {room_pdu::USER_MSG, &Room::onUserMessage},
+    {room_pdu::USER_INDICTION, &Room::sendToOne},       {room_pdu::UPDATE_USER_DATA_MSG, &Room::onUserData},
+    {room_pdu::UPDATE_USER_NAME, &Room::onUserName},    {room_pdu::PUBLIC_TEXT_MSG, &Room::onPublicText},
+    {room_pdu::PRIVATE_TEXT_MSG, &Room::onPrivateText}, {room_pdu::PUBLIC_DATA, &Room::sendToOthers},
+    {room_pdu::PRIVATE_DATA, &Room::sendToOne},         {room_pdu::ROOM_DATA_INFO, &Room::onRoomData},
+    {room_pdu::CLOSE_ROOM_REQ, &Room::onCloseRequest},
+};
+
+std::map<std::string, room_pdu::UserInfo> Room::users() const {
+  std::map<std::string, room_pdu::UserInfo> users;
+  loop_.run([&] {
+    for (const auto& [nodeId, user] : users_) users[user.info.user_id()] = user.info;
+  });
+  return users;
+}
+
+void Room::setPassword(const std::string& password) {
+  loop_.run([&] { password_ = password; });
+}
+
+void Room::refuse(int result) {
+  loop_.run([&] { refusal_ = result; });
+}
+
+void Room::delayJoins(std::chrono::milliseconds time) {
+  loop_.run([&] { joinDelay_ = time; });
+}
+
+void Room::ignoreJoins(bool ignored) {
+  loop_.run([&] { ignoresJoins_ = ignored; });
+}
+
+void Room::send(const std::string& userId, const room_pdu::Packet& pdu) {
+  loop_.run([&] { get(userId).session->send(pdu); });
+}
+
+void Room::remove(const std::string& userId, int reason) {
+  loop_.run([&] {
+    const User& user = get(userId);
+    user.session->send(userMessage(user.info.node_id(), room_pdu::server_kickoff, reason));
+    takeOut(user.info.node_id(), room_pdu::kickoff, reason);
+  });
+}
+
+void Room::close(int reason) {
+  loop_.run([&] { end(reason); });
+}
+
+Room::Room(std::string id, EventLoop& loop, const ServiceSettings& settings, const Login& login)
+    : id_(std::move(id)), loop_(loop), settings_(settings), login_(login) {}
+
+void Room::onJoinRequest(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
+  if (ignoresJoins_) return;
+  if (joinDelay_.count() == 0) return answer(session, request);
+  loop_.after(joinDelay_, [this, client = std::weak_ptr(session), request] {
+    const auto session = client.lock();
+    if (session && session->isConnected()) answer(session, request);
+  });
+}
+
+void Room::onPdu(const ClientSession& session, room_pdu::Packet pdu) {
+  const auto sender = users_.find(session.id());
+  if (sender == users_.end()) return;  // Was taken out, and may not know it yet.
+  const auto handler = kHandlers.find(pdu.type());
+  if (handler == kHandlers.end()) {
+    return tell(sender->second.info.user_id() + " sends " + RoomPduType_Name(pdu.type()));
+  }
+  pdu.set_src(session.id());
+  pdu.clear_priority();
+  (this->*handler->second)(sender->second, pdu);
+}
+
+void Room::onLost(const ClientSession& session) { takeOut(session.id(), room_pdu::timeout, 0); }
+
+void Room::forget() {
+  users_.clear();
+  data_.clear();
+}
+
+void Room::answer(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
+  const int result = resultOf(request);
+  if (result == 0) return letIn(session, request);
+
+  room_pdu::InviteRoomRep1 refusal;
+  refusal.set_id(0);
+  refusal.set_result(result);
+  refusal.set_description("refused");
+  session->send(makePdu(room_pdu::INVITE_ROOM_REP1, refusal));
+  tell(request.user_id() + " is refused with " + std::to_string(result));
+}
+
+int Room::resultOf(const room_pdu::InviteRoomReq1& request) const {
+  if (refusal_ != 0) return refusal_;
+  if (!login_.knows(request.access_tocken())) return kUnknownToken;
+  if (request.user_id().empty()) return kNoUserId;
+  if (!password_.empty() && request.password() != password_) return kWrongPassword;
+  return 0;
+}
+
+void Room::letIn(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
+  if (session->room) session->room->takeOut(session->id(), room_pdu::leave, 0);
+  session->room = this;
+  if (const User* const former = find(request.user_id())) {  // To the others, the user only moves to another node.
+    const int nodeId = former->info.node_id();
+    former->session->send(userMessage(nodeId, room_pdu::server_kickoff, kJoinedAgain));
+    users_.erase(nodeId);
+  }
+
+  session->send(makePdu(room_pdu::INVITE_ROOM_REP1, welcome(session->id())));
+  introduceTo(*session);
+  const User& newcomer = users_[session->id()] = {session, infoFrom(request, session->id())};
+  sendToOthers(newcomer, entryFor(newcomer.info));
+  tell(request.user_id() + " joins");
+}
+
+room_pdu::InviteRoomRep1 Room::welcome(int nodeId) const {
+  room_pdu::InviteRoomRep1 reply;
+  reply.set_id(0);
+  reply.set_result(0);
+  reply.set_room_tocken(hexadecimal(randomBytes(16)));
+  reply.set_node_id(nodeId);
+  reply.set_ping_timeout(settings_.pingTimeout.count());
+  reply.set_ping_interval(settings_.pingInterval.count());
+  reply.set_role(room_pdu::attendee);
+
+  room_pdu::RoomInfo1& room = *reply.mutable_room_info();
+  room.set_room_id(id_);
+  room.set_topic("Room " + id_);
+  room.set_has_pwd(!password_.empty());
+  room.set_start_time(std::time(nullptr));
+  room.set_room_mode(room_pdu::free);
+  room.set_attendee_max(1000);
+  room.set_bandwidth(4000);
+  room.set_max_audio(16);
+  room.set_max_video(16);
+  room.set_room_status(room_pdu::open_room);
+
+  // Of a media server that is not there yet.
+  reply.set_ice_ufrag(hexadecimal(randomBytes(4)));
+  reply.set_ice_pwd(hexadecimal(randomBytes(12)));
+  reply.set_finger_print("4A:AD:B9:B1:3F:82:18:3B:54:02:12:DF:3E:5D:49:6B:19:E5:7C:AB");
+  reply.set_setup("active");
+  return reply;
+}
+
+void Room::introduceTo(ClientSession& newcomer) const {
+  room_pdu::UserInfoMsg list;
+  size_t length = 0;
+  for (const auto& [nodeId, user] : users_) {
+    length += user.info.ByteSizeLong();
+    if (length > kLongestList && list.user_size() > 0) {
+      newcomer.send(makePdu(room_pdu::USER_INFO_MSG, std::exchange(list, {})));
+      length = user.info.ByteSizeLong();
+    }
+    *list.add_user() = user.info;
+  }
+  newcomer.send(makePdu(room_pdu::USER_INFO_MSG, list));
+
+  for (const auto& [key, value] : data_) {
+    room_pdu::RoomDataInfo data;
+    data.set_room_id(id_);
+    room_pdu::RoomKV& pair = *data.add_kvs();
+    pair.set_key(key);
+    pair.set_value(value);
+    newcomer.send(makePdu(room_pdu::ROOM_DATA_INFO, data));
+  }
+}
+
+void Room::onUserMessage(const User& sender, const room_pdu::Packet& pdu) {
+  const auto message = bodyOf<room_pdu::UserMsg>(pdu);
+  const bool wasKickedOut = message.opt() == room_pdu::kickoff;
+  takeOut(sender.info.node_id(), wasKickedOut ? room_pdu::kickoff : room_pdu::leave, message.reason());
+}
+
+void Room::onUserInfo(const User& sender, const room_pdu::Packet& pdu) {
+  const auto list = bodyOf<room_pdu::UserInfoMsg>(pdu);
+  for (const room_pdu::UserInfo& told : list.user()) {
+    const auto user = users_.find(told.node_id());
+    if (user == users_.end()) continue;
+    user->second.info.set_user_name(told.user_name());  // Clients leave out the rest.
+    sendToOthers(sender, entryFor(user->second.info));
+  }
+}
+
+void Room::onUserName(const User& sender, const room_pdu::Packet& pdu) {
+  const auto change = bodyOf<room_pdu::UpdateUserName>(pdu);
+  const auto user = users_.find(change.node_id());
+  if (user == users_.end()) return;
+  user->second.info.set_user_name(change.new_name());
+  sendToOthers(sender, pdu);
+}
+
+void Room::onUserData(const User& sender, const room_pdu::Packet& pdu) {
+  const auto change = bodyOf<room_pdu::UpdateUserDataMsg>(pdu);
+  const auto user = users_.find(change.node_id());
+  if (user == users_.end()) return;
+  user->second.info.set_user_data(change.user_data());
+  sendToOthers(sender, pdu);
+}
+
+void Room::onPublicText(const User& sender, const room_pdu::Packet& pdu) {
+  tell(sender.info.user_id() + " says: " + bodyOf<room_pdu::TextMsg>(pdu).content());
+  sendToOthers(sender, pdu);
+}
+
+void Room::onPrivateText(const User& sender, const room_pdu::Packet& pdu) {
+  const auto addressee = users_.find(pdu.dst());
+  if (addressee == users_.end()) return;
+  tell(sender.info.user_id() + " says to " + addressee->second.info.user_id() + ": " +
+       bodyOf<room_pdu::TextMsg>(pdu).content());
+  sendToOne(sender, pdu);
+}
+
+void Room::onRoomData(const User&, const room_pdu::Packet& pdu) {
+  const auto data = bodyOf<room_pdu::RoomDataInfo>(pdu);
+  for (const room_pdu::RoomKV& pair : data.kvs()) data_[pair.key()] = pair.value();
+  sendToAll(pdu);
+}
+
+void Room::onCloseRequest(const User& sender, const room_pdu::Packet& pdu) {
+  room_pdu::CloseRoomRep reply;
+  reply.set_id(bodyOf<room_pdu::CloseRoomReq>(pdu).id());
+  reply.set_result(0);
+  sender.session->send(makePdu(room_pdu::CLOSE_ROOM_REP, reply));
+  end(kClosed);
+}
+
+void Room::sendToAll(const room_pdu::Packet& pdu) const {
+  for (const auto& [nodeId, user] : users_) user.session->send(pdu);
+}
+
+void Room::sendToOthers(const User& sender, const room_pdu::Packet& pdu) {
+  for (const auto& [nodeId, user] : users_) {
+    if (&user != &sender) user.session->send(pdu);
+  }
+}
+
+void Room::sendToOne(const User&, const room_pdu::Packet& pdu) {
+  const auto addressee = users_.find(pdu.dst());
+  if (addressee != users_.end()) addressee->second.session->send(pdu);
+}
+
+void Room::takeOut(int nodeId, room_pdu::UserMsgOpt how, int reason) {
+  const auto user = users_.extract(nodeId);
+  if (user.empty()) return;
+  sendToAll(userMessage(nodeId, how, reason));
+  tell(user.mapped().info.user_id() + " is gone: " + room_pdu::UserMsgOpt_Name(how));
+}
+
+void Room::end(int reason) {
+  room_pdu::CloseRoomMsg message;
+  message.set_room_id(id_);
+  message.set_reason(reason);
+  sendToAll(makePdu(room_pdu::CLOSE_ROOM_MSG, message));
+  forget();
+  tell("is closed");
+}
+
+const Room::User* Room::find(const std::string& userId) const {
+  for (const auto& [nodeId, user] : users_) {
+    if (user.info.user_id() == userId) return &user;
+  }
+  return nullptr;
+}
+
+const Room::User& Room::get(const std::string& userId) const {
+  const User* const user = find(userId);
+  if (!user) throw std::logic_error(userId + " is not in room " + id_);
+  return *user;
+}
+
+void Room::tell(std::string event) const {
+  if (!settings_.tell) return;
+  const auto breaksLines = [](unsigned char byte) { return byte < ' '; };
+  std::replace_if(event.begin(), event.end(), breaksLines, ' ');
+  settings_.tell("room " + id_ + ": " + event);
+}
+
+}  // namespace wyltest

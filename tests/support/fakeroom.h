@@ -1,0 +1,109 @@
+#ifndef TESTS_SUPPORT_FAKEROOM_H_
+#define TESTS_SUPPORT_FAKEROOM_H_
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "wyl/usermanager/usermanagerimp.h"
+
+namespace wyltest {
+
+/// Stands where the room begins, so that modules can be tested without one: it has the threads and the users of a room,
+/// keeps what is sent and hands in what the room server would send. "anna" has joined it with node id 1.
+class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerImp::Owner {
+ public:
+  struct Sent {
+    room_pdu::RoomPduType type;
+    uint32_t toNodeId;
+    std::string body;
+  };
+
+  FakeRoom() : workThread_(started()), signalThread_(started()), users_(*this, *this) {
+    onSdkThread([this] {
+      users_.SetSelf({.userId = "anna", .userName = "Anna"});
+      users_.SetSelfNodeId(1);
+    });
+  }
+
+  /// Returns when the call and the callbacks that it has caused have run.
+  template <typename Call>
+  void onSdkThread(Call&& call) {
+    workThread_->BlockingCall(std::forward<Call>(call));
+    signalThread_->BlockingCall([] {});
+  }
+
+  void receive(rtcimp::PduReceiver& receiver, room_pdu::RoomPduType type, int32_t src, const std::string& body) {
+    room_pdu::Packet pdu;
+    pdu.set_type(type);
+    pdu.set_src(src);
+    pdu.set_body(body);
+    onSdkThread([&] { receiver.DispatchData(pdu); });
+  }
+  void receive(rtcimp::PduReceiver& receiver, room_pdu::RoomPduType type, int32_t src,
+               const google::protobuf::MessageLite& body) {
+    receive(receiver, type, src, rtcimp::toBytes(body));
+  }
+
+  rtcimp::UserManagerImp& users() { return users_; }
+
+  /// The service's list of users, or a part of it.
+  void list(const std::vector<room_pdu::UserInfo>& entries) {
+    room_pdu::UserInfoMsg message;
+    for (const room_pdu::UserInfo& entry : entries) *message.add_user() = entry;
+    receive(users_, room_pdu::USER_INFO_MSG, kServer, message);
+  }
+  static room_pdu::UserInfo entry(const std::string& userId, const std::string& userName, int32_t nodeId) {
+    room_pdu::UserInfo entry;
+    entry.set_user_id(userId);
+    entry.set_user_name(userName);
+    entry.set_node_id(nodeId);
+    return entry;
+  }
+
+  // What the room answers. Changed only while nothing runs.
+  int working = 0;
+  int sendResult = 0;
+
+  std::vector<Sent> sent;             ///< With success.
+  std::vector<std::string> removals;  ///< Of the own user: "<by whom> <who> <reason>".
+
+  // RoomServices
+
+  qelv::wyl::IRoom* getRoom() override { return nullptr; }
+  qelv::wyl::IMUserManager* getUserManager() override { return &users_; }
+  rtc::Thread* getWorkThread() const override { return workThread_.get(); }
+  rtc::Thread* getSignalThread() const override { return signalThread_.get(); }
+  rtcimp::DeviceId2UserId& getDeviceId2UserId() override { return devices_; }
+  int isRoomWorking() const override { return working; }
+  int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override {
+    if (sendResult == 0) sent.push_back({type, toNodeId, rtcimp::toBytes(body)});
+    return sendResult;
+  }
+  const qelv::wyl::User& getSelfUser() const override { return users_.self(); }
+  const qelv::wyl::User& findUser(const std::string& userId) const override { return users_.find(userId); }
+  const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const override { return users_.findByNodeId(nodeId); }
+
+ private:
+  static std::unique_ptr<rtc::Thread> started() {
+    auto thread = rtc::Thread::Create();
+    thread->Start();
+    return thread;
+  }
+
+  void KickoutByServer(int reason, const std::string& fromUserId) override {
+    removals.push_back("service " + fromUserId + " " + std::to_string(reason));
+  }
+  void KickoutByOthers(int reason, const std::string& fromUserId) override {
+    removals.push_back("user " + fromUserId + " " + std::to_string(reason));
+  }
+
+  const std::unique_ptr<rtc::Thread> workThread_, signalThread_;
+  rtcimp::DeviceId2UserId devices_;
+  rtcimp::UserManagerImp users_;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SUPPORT_FAKEROOM_H_
