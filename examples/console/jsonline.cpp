@@ -28,14 +28,26 @@ std::string quoted(std::string_view text) {
 }  // namespace
 
 JsonLine::~JsonLine() {
-  const std::string line = "{" + members_ + "}\n";
+  const std::string line = text() + "\n";
   std::fwrite(line.data(), 1, line.size(), output);
   std::fflush(output);
 }
 
-JsonLine& JsonLine::add(std::string_view key, std::string_view value) { return addRaw(key, quoted(value)); }
+JsonObject& JsonObject::add(std::string_view key, std::string_view value) { return addRaw(key, quoted(value)); }
 
-JsonLine& JsonLine::addRaw(std::string_view key, std::string_view json) {
+JsonObject& JsonObject::add(std::string_view key, const std::vector<JsonObject>& list) {
+  std::string json;
+  for (const JsonObject& object : list) json += (json.empty() ? "[" : ",") + object.text();
+  return addRaw(key, json.empty() ? "[]" : json + "]");
+}
+
+JsonObject& JsonObject::addMembersOf(const JsonObject& other) {
+  if (!members_.empty() && !other.members_.empty()) members_ += ",";
+  members_ += other.members_;
+  return *this;
+}
+
+JsonObject& JsonObject::addRaw(std::string_view key, std::string_view json) {
   if (!members_.empty()) members_ += ",";
   members_.append(quoted(key)).append(":").append(json);
   return *this;

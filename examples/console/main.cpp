@@ -8,6 +8,7 @@
 #include "console.h"
 #include "enginecalls.h"
 #include "jsonline.h"
+#include "roomcalls.h"
 
 namespace {
 
@@ -49,6 +50,7 @@ int main(int argc, char** argv) {
 
   Console console;
   EngineCalls engine(console, {options.service, options.accessKey, options.secretKey});
+  RoomCalls rooms(console, {.userId = options.user, .userName = options.name});
   console.run(std::cin);
   return 0;
 }

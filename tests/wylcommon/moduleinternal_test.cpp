@@ -77,12 +77,21 @@ TEST_F(ModuleInternalTest, CallbacksReachTheListenerOfTheirMomentUnlessItWasRepl
   module_.setListener(&first_);
   hold(signal_.get());
   module_.say("too late");
-  module_.setListener(&second_);
+  work_->BlockingCall([this] { module_.setListener(&second_); });
   module_.say("one");
   module_.say("two");
   release();
   EXPECT_THAT(first_.texts, ElementsAre());
   EXPECT_THAT(second_.texts, ElementsAre("one", "two"));
+}
+
+TEST_F(ModuleInternalTest, AListenerMayGoAsSoonAsItWasReplaced) {
+  for (int round = 0; round < 1000; ++round) {
+    Listener listener;  // A late call would use a dead object.
+    module_.setListener(&listener);
+    module_.say("one");
+    module_.setListener(nullptr);
+  }
 }
 
 TEST_F(ModuleInternalTest, NothingStartsAfterUninit) {

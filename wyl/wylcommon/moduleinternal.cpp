@@ -31,6 +31,13 @@ rtc::Thread* ModuleInternal::getSignalThread() const {
   return signalThread_;
 }
 
+void ModuleInternal::waitForRunningCallback() const {
+  rtc::Thread* const signalThread = getSignalThread();
+  const rtc::Thread* const workThread = workThread_;
+  if (!signalThread || signalThread->IsCurrent() || (workThread && workThread->IsCurrent())) return;
+  signalThread->BlockingCall([] {});
+}
+
 void ModuleInternal::OnThreadDestroyedSignal(rtc::Thread* thread) {
   WYL_LOG_OF(this, VERBOSE) << "destroyedThread=" << LoggedObject{thread};
   webrtc::MutexLock lock(&lock_);

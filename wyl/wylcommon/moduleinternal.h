@@ -2,6 +2,7 @@
 #define WYL_WYLCOMMON_MODULEINTERNAL_H_
 
 #include <atomic>
+#include <tuple>
 #include <type_traits>
 #include <utility>
 
@@ -17,6 +18,7 @@ namespace rtcimp {
 class ModuleInternal {
  public:
   ModuleInternal() = default;
+  ModuleInternal(rtc::Thread* workThread, rtc::Thread* signalThread) { initModule(workThread, signalThread); }
   virtual ~ModuleInternal();
 
   ModuleInternal(const ModuleInternal&) = delete;
@@ -45,6 +47,9 @@ class ModuleInternal {
     return thread->BlockingCall(std::forward<Body>(body));
   }
 
+  /// For threads of the application. On those of the kit it does nothing, since a callback may be waiting for them.
+  void waitForRunningCallback() const;
+
   mutable webrtc::Mutex lock_;  // Never held while a listener runs.
   rtc::Thread* signalThread_ RTC_GUARDED_BY(lock_) = nullptr;
 
@@ -60,11 +65,16 @@ class ModuleInternal {
 template <typename Listener>
 class ModuleWithListener : public ModuleInternal {
  protected:
-  /// No callback to the earlier listener starts after this returns.
+  using ModuleInternal::ModuleInternal;
+
+  /// No callback to the earlier listener starts after this returns, and none runs: see `waitForRunningCallback`.
   void replaceListener(Listener* listener) {
-    webrtc::MutexLock lock(&lock_);
-    listener_ = listener;
-    callbacks_.cancelAll();
+    {
+      webrtc::MutexLock lock(&lock_);
+      listener_ = listener;
+      callbacks_.cancelAll();
+    }
+    waitForRunningCallback();
   }
 
   /// Calls the listener of this moment on the signal thread. `call` carries copies of what it passes on: capture them
@@ -75,6 +85,17 @@ class ModuleWithListener : public ModuleInternal {
     webrtc::MutexLock lock(&lock_);
     if (!listener_ || !signalThread_) return;
     callbacks_.post(signalThread_, [listener = listener_, call = std::forward<Call>(call)] { call(*listener); });
+  }
+
+  /// The short form for a callback that takes values: `notify(&IListener::onText, text)`. Overloaded callbacks are told
+  /// apart by their parameters: `notify<const User&>(&IListener::onLeave, user)`.
+  template <typename... Parameters, typename... Arguments>
+  void notify(void (Listener::*callback)(Parameters...), Arguments&&... arguments) {
+    static_assert((!std::is_pointer_v<Parameters> && ...), "What it points to may be gone when the callback runs.");
+    notify([callback, copies = std::tuple<std::decay_t<Parameters>...>(std::forward<Arguments>(arguments)...)](
+               Listener& listener) {
+      std::apply([&](const auto&... values) { (listener.*callback)(values...); }, copies);
+    });
   }
 
  private:

@@ -35,7 +35,7 @@ class RTCOption {
 
  private:
   struct Option {
-    const char* logged;          // What its log line begins with.
+    const char* logged;                // What its log line begins with.
     std::optional<OptionValue> value;  // Holds the type that callers' pointers point to; nothing when not supported.
     std::optional<OptionValue> minimum{}, maximum{};
   };

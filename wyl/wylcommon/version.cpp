@@ -1,4 +1,4 @@
-#include "wyl/wylengine/version.h"
+#include "wyl/wylcommon/version.h"
 
 #include "wyl/iwylengine.h"
 

@@ -1,5 +1,5 @@
-#ifndef WYL_WYLENGINE_VERSION_H_
-#define WYL_WYLENGINE_VERSION_H_
+#ifndef WYL_WYLCOMMON_VERSION_H_
+#define WYL_WYLCOMMON_VERSION_H_
 
 #include <string>
 
@@ -14,4 +14,4 @@ std::string GetSdkVersionString();
 
 }  // namespace rtcimp
 
-#endif  // WYL_WYLENGINE_VERSION_H_
+#endif  // WYL_WYLCOMMON_VERSION_H_

@@ -2,19 +2,15 @@
 
 #include <json/json.h>
 
-#include <algorithm>
-#include <cstdlib>
-#include <optional>
-#include <utility>
-#include <vector>
+#include <iterator>
 
-#include "absl/strings/match.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/stream/mediasettings.h"
 #include "wyl/thread/threadmanager.h"
 #include "wyl/wylbase/peerconnection/mediaoptions.h"
 #include "wyl/wylcommon/capabilitytable.h"
+#include "wyl/wylcommon/optiontext.h"
 #include "wyl/wylcommon/rtcoption.h"
 #include "wyl/wylrecord/restfulclient.h"
 
@@ -24,19 +20,12 @@ using namespace qelv::wyl;  // Every option's name stands there.
 
 namespace {
 
-/// How an option is written as text: words for numbers, the first being the usual one, or the plain form of its type.
-using Words = std::vector<std::pair<const char*, int32_t>>;
-const Words kQualities = {{"normal", 2}, {"low", 1}, {"high", 4}};
-const Words kRatios = {{"4_3", 0}, {"16_9", 1}, {"cif", 2}};
-const Words kCodecs = {{"vp8", 0}, {"h264", 1}, {"vp9", 2}, {"h265", 3}};
+const OptionWords kQualities = {{"normal", 2}, {"low", 1}, {"high", 4}};
+const OptionWords kRatios = {{"4_3", 0}, {"16_9", 1}, {"cif", 2}};
+const OptionWords kCodecs = {{"vp8", 0}, {"h264", 1}, {"vp9", 2}, {"h265", 3}};
 
-struct Form {
-  OptionValue type;
-  const Words* words = nullptr;
-};
-
-const std::map<EngineOption, Form> kForms = [] {
-  std::map<EngineOption, Form> forms = {
+const std::map<EngineOption, OptionForm> kForms = [] {
+  std::map<EngineOption, OptionForm> forms = {
       {eo_video_quality_default, {0, &kQualities}},
       {eo_video_subscribe_quality_default, {0, &kQualities}},
       {eo_video_ratio_default, {0, &kRatios}},
@@ -83,35 +72,6 @@ const std::map<EngineOption, Form> kForms = [] {
   }
   return forms;
 }();
-
-OptionValue parse(const Form& form, const std::string& text) {
-  if (form.words) {
-    const auto word = std::find_if(form.words->begin(), form.words->end(),
-                                   [&](const auto& known) { return absl::EqualsIgnoreCase(known.first, text); });
-    return word == form.words->end() ? form.words->front().second : word->second;
-  }
-  switch (form.type.index()) {
-    case 0:
-      return text == "true";
-    case 1:
-      return std::atoi(text.c_str());
-    case 2:
-      return static_cast<float>(std::atof(text.c_str()));
-    default:
-      return text;
-  }
-}
-
-std::string format(const Form& form, const OptionValue& value) {
-  if (form.words) {
-    const auto word = std::find_if(form.words->begin(), form.words->end(),
-                                   [&](const auto& known) { return OptionValue(known.second) == value; });
-    return word == form.words->end() ? "" : word->first;
-  }
-  if (const bool* flag = std::get_if<bool>(&value)) return *flag ? "true" : "false";
-  if (const float* number = std::get_if<float>(&value)) return std::to_string(*number);
-  return loggedText(value);
-}
 
 CameraCapability parseCapability(const std::string& text) {
   CameraCapability capability;
@@ -237,7 +197,7 @@ int EngineOptions::setOption(EngineOption option, const std::string& text) {
   if (option == eo_camera_capability_default) return setCapability(parseCapability(text));
   const auto form = kForms.find(option);
   if (form == kForms.end()) return WYL_Error_Not_Implemented;
-  return std::visit([&](const auto& value) { return setOption(option, &value); }, parse(form->second, text));
+  return std::visit([&](const auto& value) { return setOption(option, &value); }, form->second.parse(text));
 }
 
 std::string EngineOptions::getOption(EngineOption option) const {
@@ -246,7 +206,7 @@ std::string EngineOptions::getOption(EngineOption option) const {
   if (form == kForms.end()) return "";
   OptionValue value = form->second.type;
   const int result = std::visit([&](auto& held) { return getOption(option, &held); }, value);
-  return result == WYL_Success ? format(form->second, value) : "";
+  return result == WYL_Success ? form->second.format(value) : "";
 }
 
 bool EngineOptions::keep(EngineOption option, const void* value) {

@@ -7,7 +7,6 @@
 #include "wyl/global/globalmanager.h"
 #include "wyl/log/callblogsink.h"
 #include "wyl/log/log.h"
-#include "wyl/resultcode.h"
 #include "wyl/thread/threadmanager.h"
 #include "wyl/wylbase/socket/proxysetting.h"
 #include "wyl/wylcommon/capabilitytable.h"
@@ -145,6 +144,7 @@ void WYLEngineImp::release() {
 
 void WYLEngineImp::shutDown() {
   onWorkThread([this] {
+    rooms_.closeAllRoom();
     client_.uninitRestFul();
     serverConfig_ = {};
   });
@@ -192,7 +192,7 @@ void WYLEngineImp::setSystemInfo(const std::string& json) {
   }
 }
 
-WYLEngineImp::SystemInfo WYLEngineImp::getSystemInfo() const {
+RoomHost::SystemInfo WYLEngineImp::getSystemInfo() const {
   webrtc::MutexLock lock(&infoLock_);
   return systemInfo_;
 }
@@ -212,6 +212,20 @@ void WYLEngineImp::setDefaultMediaPublishKeepAliveTime(int milliseconds) {
   WYL_LOG_OF(this, INFO) << "setStreamTimeout old tiemout=" << publishKeepAliveTime_.load()
                          << ",new tiemout = " << milliseconds;
   if (milliseconds > 0) publishKeepAliveTime_ = milliseconds;
+}
+
+qelv::wyl::IRoom* WYLEngineImp::obtainRoom(const std::string& roomId, const std::string& userId) {
+  if (!working_) {
+    WYL_LOG_OF(this, INFO) << "Error not working.";
+    return nullptr;
+  }
+  return onWorkThread([&] { return rooms_.obtain(roomId, userId, getWorkThread(), getSignalThread()); });
+}
+
+int WYLEngineImp::setTraceListener(qelv::wyl::ITraceListener* listener) {
+  WYL_LOG_OF(this, INFO) << "loglistenner=" << LoggedObject{listener};
+  traceListener_ = listener;
+  return WYL_Success;
 }
 
 std::string WYLEngineImp::getTempDir() const { return RTCOption::Instance()->getTempDir(); }
@@ -254,6 +268,14 @@ bool IWYLEngine::setSupportedCapabilities(const std::vector<CameraCapability>& l
                                           const std::vector<CameraCapability>& normal,
                                           const std::vector<CameraCapability>& high) {
   return rtcimp::SetSupportedCapabilities(high, normal, low);
+}
+
+IWYLTrace* IWYLTrace::Instance() { return rtcimp::WYLEngineImp::Instance(); }
+
+IRoom* IRoom::obtain(const std::string& roomId) { return obtain(roomId, ""); }
+
+IRoom* IRoom::obtain(const std::string& roomId, const std::string& userId) {
+  return rtcimp::WYLEngineImp::Instance()->obtainRoom(roomId, userId);
 }
 
 }  // namespace qelv::wyl

@@ -6,15 +6,20 @@
 #include <string>
 
 #include "wyl/iwylengine.h"
+#include "wyl/iwyltrace.h"
+#include "wyl/resultcode.h"
+#include "wyl/room/roomhost.h"
+#include "wyl/room/roommanager.h"
 #include "wyl/wylcommon/moduleinternal.h"
 #include "wyl/wylengine/engineoptions.h"
-#include "wyl/wylengine/serverconfig.h"
-#include "wyl/wylrecord/authrestfulclient.h"
 
 namespace rtcimp {
 
 /// The engine. What the service has told it lives on "SDKThread", where rooms read it.
-class WYLEngineImp final : public qelv::wyl::IWYLEngine, private ModuleWithListener<qelv::wyl::IWYLEngine::IListener> {
+class WYLEngineImp final : public qelv::wyl::IWYLEngine,
+                           public qelv::wyl::IWYLTrace,
+                           private ModuleWithListener<qelv::wyl::IWYLEngine::IListener>,
+                           public RoomHost {
  public:
   using EngineOption = qelv::wyl::EngineOption;
 
@@ -43,24 +48,22 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine, private ModuleWithListe
   int getDefaultMediaPublishKeepAliveTime() const override { return publishKeepAliveTime_; }
   std::string getTempDir() const override;
 
-  // For rooms, on "SDKThread".
+  int startTrace() override { return WYL_Error_Not_Implemented; }
+  int stopTrace() override { return WYL_Error_Not_Implemented; }
+  int setTraceListener(qelv::wyl::ITraceListener* listener) override;
 
-  /// Asks the service how to reach the room server; `done` runs once `serverConfig` has the answer. Letting the call go
-  /// drops it.
-  [[nodiscard]] RestFulClient::Call getMcuConfigFromServer(const std::string& roomId, RestFulClient::Done done);
-  const ServerConfig& serverConfig() const { return serverConfig_; }
+  /// Null unless the engine works.
+  qelv::wyl::IRoom* obtainRoom(const std::string& roomId, const std::string& userId);
 
-  /// Asks a cluster which server holds the room. `read` gets the reply.
-  [[nodiscard]] RestFulClient::Call getMcuInCluster(const std::string& roomId, RestFulClient::Read read,
-                                                    RestFulClient::Done done);
-  AuthRestFulClient& restClient() { return client_; }
-
-  struct SystemInfo {
-    std::string os, net, endpoint;
-  };
-  SystemInfo getSystemInfo() const;
-  int getProxyType() const { return proxyType_; }
-  int getDataCryptoType() const { return dataCryptoType_; }
+  // RoomHost
+  AuthRestFulClient& restClient() override { return client_; }
+  RestFulClient::Call getMcuConfigFromServer(const std::string& roomId, RestFulClient::Done done) override;
+  const ServerConfig& serverConfig() const override { return serverConfig_; }
+  RestFulClient::Call getMcuInCluster(const std::string& roomId, RestFulClient::Read read,
+                                      RestFulClient::Done done) override;
+  SystemInfo getSystemInfo() const override;
+  int getProxyType() const override { return proxyType_; }
+  int getDataCryptoType() const override { return dataCryptoType_; }
 
  private:
   WYLEngineImp();
@@ -77,10 +80,12 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine, private ModuleWithListe
   // On "SDKThread".
   AuthRestFulClient client_;
   ServerConfig serverConfig_;
+  RoomManager rooms_{*this};
 
   std::atomic<bool> working_{false};
   std::atomic<bool> isInitialized_{false};  // Between an initialiser and `uninit`.
 
+  std::atomic<qelv::wyl::ITraceListener*> traceListener_{nullptr};
   std::atomic<int> proxyType_{0};
   std::atomic<int> dataCryptoType_{1};
   std::atomic<int> publishKeepAliveTime_{15000};

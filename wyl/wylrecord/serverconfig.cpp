@@ -1,4 +1,4 @@
-#include "wyl/wylengine/serverconfig.h"
+#include "wyl/wylrecord/serverconfig.h"
 
 #include "wyl/log/log.h"
 

@@ -1,5 +1,5 @@
-#ifndef WYL_WYLENGINE_SERVERCONFIG_H_
-#define WYL_WYLENGINE_SERVERCONFIG_H_
+#ifndef WYL_WYLRECORD_SERVERCONFIG_H_
+#define WYL_WYLRECORD_SERVERCONFIG_H_
 
 #include <json/value.h>
 
@@ -40,4 +40,4 @@ struct ServerConfig {
 
 }  // namespace rtcimp
 
-#endif  // WYL_WYLENGINE_SERVERCONFIG_H_
+#endif  // WYL_WYLRECORD_SERVERCONFIG_H_

@@ -1,0 +1,325 @@
+#include "wyl/usermanager/usermanagerimp.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "tests/support/clock.h"
+#include "tests/support/fakeroom.h"
+#include "tests/support/loggedlines.h"
+#include "wyl/resultcode.h"
+
+namespace rtcimp {
+namespace {
+
+using qelv::wyl::User;
+using qelv::wyl::UserStatus;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using webrtc::TimeDelta;
+using wyltest::Clock;
+
+class Listener : public qelv::wyl::IMUserManager::IListener {
+ public:
+  void onUserJoinNotify(const User& user) override { tell("join " + user.userName); }
+  void onUserLeaveNotify(const User& user) override { tell("leave " + user.userName); }
+  void onUserLeaveNotify(int32_t reason, const User& user) override {
+    tell("leave " + user.userName + " " + std::to_string(reason));
+  }
+  void onUserUpdateNotify(const User& user) override { tell("update " + user.userName); }
+  void onUserStatusNotify(const UserStatus& status, const std::string& from) override {
+    tell("status " + from + " " + toString(status));
+  }
+  void onUserDataNotify(const std::string& data, const std::string& from) override {
+    tell("data " + from + " " + data);
+  }
+
+  std::vector<std::string> takeAll() { return std::exchange(told_, {}); }
+  std::function<void()> whenCalled = [] {};
+
+ private:
+  void tell(const std::string& text) {
+    told_.push_back(text);
+    whenCalled();
+  }
+  std::vector<std::string> told_;  // Written on the signal thread.
+};
+
+class UserManagerTest : public testing::Test {
+ protected:
+  UserManagerTest() { users_.setListener(&listener_); }
+
+  void join() {
+    room_.onSdkThread([this] { users_.onJoined(); });
+  }
+  /// In a room with Ben and Cleo.
+  void joinOthers() {
+    join();
+    room_.list({ben_, cleo_});
+    listener_.takeAll();
+  }
+  void loseConnection() {
+    room_.onSdkThread([this] { users_.BackUsersForReconnect(TimeDelta::Seconds(30)); });
+  }
+
+  void wait(TimeDelta time) {
+    Clock::skip(time.ms());
+    room_.onSdkThread([] {});
+  }
+
+  void receiveUserMsg(int32_t src, int32_t nodeId, room_pdu::UserMsgOpt opt, int32_t reason) {
+    room_.receive(users_, room_pdu::USER_MSG, src, userMsg(nodeId, opt, reason));
+  }
+  static room_pdu::UserMsg userMsg(int32_t nodeId, room_pdu::UserMsgOpt opt, int32_t reason) {
+    room_pdu::UserMsg message;
+    message.set_node_id(nodeId);
+    message.set_opt(opt);
+    message.set_reason(reason);
+    return message;
+  }
+  void receiveName(int32_t src, int32_t nodeId, const std::string& name) {
+    room_pdu::UpdateUserName message;
+    message.set_node_id(nodeId);
+    message.set_new_name(name);
+    room_.receive(users_, room_pdu::UPDATE_USER_NAME, src, message);
+  }
+  void receiveData(int32_t src, int32_t nodeId, const std::string& data) {
+    room_pdu::UpdateUserDataMsg message;
+    message.set_node_id(nodeId);
+    message.set_user_data(data);
+    room_.receive(users_, room_pdu::UPDATE_USER_DATA_MSG, src, message);
+  }
+
+  wyltest::FakeRoom room_;
+  UserManagerImp& users_ = room_.users();
+  Listener listener_;
+  const room_pdu::UserInfo ben_ = room_.entry("ben", "Ben", 2), cleo_ = room_.entry("cleo", "Cleo", 3);
+};
+
+TEST_F(UserManagerTest, AnnouncesThoseWhoAreThereAndThoseWhoCome) {
+  room_.list({ben_});
+  EXPECT_THAT(listener_.takeAll(), IsEmpty());
+  join();
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("join Ben"));
+
+  room_.list({room_.entry("anna", "Anna", 1), room_.entry("ben", "Benjamin", 2), cleo_});
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Benjamin", "join Cleo"));
+  EXPECT_EQ(users_.getParticipantsCount(), 2u) << "The own user is none of them.";
+
+  room_.onSdkThread([this] { users_.UnInit(); });
+  EXPECT_FALSE(users_.hasUser("ben"));
+  room_.list({ben_});
+  EXPECT_THAT(listener_.takeAll(), IsEmpty()) << "The next stay begins silently.";
+}
+
+TEST_F(UserManagerTest, RecordsDevicesWithTheirOwners) {
+  join();
+  room_pdu::UserInfo entry = ben_;
+  entry.add_webcams()->set_id("cam");
+  entry.add_speakers()->set_id("mic");
+  entry.add_desktops()->set_id("screen");
+  room_.list({entry});
+  for (const char* device : {"cam", "mic", "screen"}) {
+    EXPECT_EQ(room_.getDeviceId2UserId().GetUserId(device), "ben") << device;
+  }
+  EXPECT_EQ(users_.getUser("ben").status.status, UserStatus::kHasCamera | UserStatus::kHasMicrophone);
+}
+
+TEST_F(UserManagerTest, AnEntryChangesWhatItSaysAndKeepsTheRest) {
+  joinOthers();
+  room_pdu::UserInfo full = ben_;
+  full.set_user_data("data");
+  full.set_user_agent("agent");
+  full.add_webcams();
+  room_.list({full});
+
+  room_.list({room_.entry("ben", "Benjamin", 2)});
+  User ben = users_.getUser("ben");
+  EXPECT_EQ(ben.userName, "Benjamin");
+  EXPECT_EQ(ben.userData, "data");
+  EXPECT_EQ(ben.userAgent, "agent");
+  EXPECT_TRUE(ben.status.hasCamera());
+
+  room_.list({room_.entry("ben", "Ben", 22)});
+  ben = users_.getUser("ben");
+  EXPECT_EQ(ben.nodeId, 22u);
+  EXPECT_EQ(ben.userData + ben.userAgent, "") << "Another client is another start.";
+  EXPECT_FALSE(ben.status.hasCamera());
+}
+
+TEST_F(UserManagerTest, TellsNamesAndDataThatChange) {
+  joinOthers();
+  receiveName(2, 2, "Benjamin");
+  receiveName(2, 2, "Benjamin");
+  receiveName(3, 1, "Anne");
+  receiveData(2, 2, "x");
+  receiveData(2, 2, "x");
+  receiveData(2, 1, "not about others");
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Benjamin", "update Anne", "data ben x"));
+  EXPECT_EQ(users_.getSelfUser().userName, "Anne");
+  EXPECT_EQ(users_.getSelfUserData(), "");
+}
+
+TEST_F(UserManagerTest, TellsWhoLeavesAndWhy) {
+  joinOthers();
+  receiveUserMsg(2, 2, room_pdu::leave, 5);
+  receiveUserMsg(0, 3, room_pdu::timeout, 6);
+  receiveUserMsg(0, 3, room_pdu::timeout, 6);
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("status ben []", "leave Ben", "leave Ben 5",  //
+                                               "status cleo []", "leave Cleo", "leave Cleo 6"));
+  EXPECT_EQ(users_.getParticipantsCount(), 0u);
+}
+
+TEST_F(UserManagerTest, NamesTheOneWhoReallyRemovedTheOwnUser) {
+  joinOthers();
+  receiveUserMsg(0, 1, room_pdu::leave, 1);
+  receiveUserMsg(2, 3, room_pdu::server_kickoff, 2);
+  receiveUserMsg(99, 1, room_pdu::server_kickoff, 3);
+
+  room_pdu::UserIndiction command;
+  command.set_operator_id(3);  // Says Ben.
+  command.set_type(room_pdu::USER_MSG);
+  command.set_body(toBytes(userMsg(3, room_pdu::kickoff, 4)));
+  room_.receive(users_, room_pdu::USER_INDICTION, 2, command);
+  room_.receive(users_, room_pdu::USER_INDICTION, 99, command);
+  command.set_body(toBytes(userMsg(3, room_pdu::leave, 5)));
+  room_.receive(users_, room_pdu::USER_INDICTION, 2, command);
+
+  EXPECT_THAT(room_.removals, ElementsAre("service  1", "service ben 2", "service  3", "user ben 4"));
+  EXPECT_TRUE(users_.hasUser("cleo"));
+}
+
+TEST_F(UserManagerTest, DropsWhatStrangersSay) {
+  joinOthers();
+  wyltest::LoggedLines lines;
+  receiveName(99, 2, "Nobody");
+  receiveData(99, 2, "nothing");
+  EXPECT_THAT(lines.with("srcNodeId=99"), SizeIs(2));
+  receiveName(2, 99, "Nobody");
+  receiveData(2, 0, "nothing");
+  room_.list({room_.entry("", "Nobody", 4)});
+  EXPECT_THAT(listener_.takeAll(), IsEmpty());
+  EXPECT_EQ(users_.getUser("").userName, "");
+}
+
+TEST_F(UserManagerTest, AfterAReconnectOnlyThoseWhoStayAwayAreGone) {
+  joinOthers();
+  room_.onSdkThread([this] { users_.UpdateUserCameraStatus("ben", {UserStatus::kCameraOn}); });
+  listener_.takeAll();
+
+  loseConnection();
+  join();
+  room_.list({room_.entry("ben", "Ben", 12), room_.entry("dan", "Dan", 14)});
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Ben", "join Dan"));
+  EXPECT_TRUE(users_.getUser("ben").status.isCameraOn());
+
+  wait(TimeDelta::Millis(500));
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("status cleo []", "leave Cleo", "leave Cleo 812"));
+  wait(TimeDelta::Seconds(30));
+  EXPECT_THAT(listener_.takeAll(), IsEmpty());
+}
+
+TEST_F(UserManagerTest, WithoutAListTheTimeToReturnBeginsWithTheLastReconnect) {
+  joinOthers();
+  loseConnection();
+  join();
+  wait(TimeDelta::Seconds(29));
+  loseConnection();
+  wait(TimeDelta::Seconds(60));
+  join();
+  wait(TimeDelta::Seconds(29));
+  EXPECT_THAT(listener_.takeAll(), IsEmpty());
+  wait(TimeDelta::Seconds(1));
+  EXPECT_THAT(listener_.takeAll(), SizeIs(6));
+}
+
+TEST_F(UserManagerTest, RenamesUsersOnceTheRoomKnows) {
+  joinOthers();
+  EXPECT_EQ(users_.updateUserName("ben", "Benjamin"), WYL_Success);
+  EXPECT_EQ(users_.updateUser({.userId = "anna", .userName = "Anne", .userData = "stays out"}), WYL_Success);
+  EXPECT_EQ(users_.getUser("ben").userName, "Benjamin");
+  EXPECT_EQ(users_.getSelfUser().userName, "Anne");
+  EXPECT_EQ(users_.getSelfUserData(), "");
+
+  ASSERT_THAT(room_.sent, SizeIs(2));
+  room_pdu::UpdateUserName name;
+  ASSERT_EQ(room_.sent[0].type, room_pdu::UPDATE_USER_NAME);
+  ASSERT_TRUE(name.ParseFromString(room_.sent[0].body));
+  EXPECT_EQ(name.node_id(), 2);
+  EXPECT_EQ(name.new_name(), "Benjamin");
+  room_pdu::UserInfoMsg list;
+  ASSERT_EQ(room_.sent[1].type, room_pdu::USER_INFO_MSG);
+  ASSERT_TRUE(list.ParseFromString(room_.sent[1].body));
+  EXPECT_EQ(list.user(0).user_id(), "anna");
+  EXPECT_EQ(list.user(0).user_name(), "Anne");
+
+  for (const auto& [userId, result] : {std::pair("", WYL_Error_Invalid_Arg), std::pair("eve", WYL_Error_Not_Found)}) {
+    EXPECT_EQ(users_.updateUserName(userId, "Eve"), result);
+    EXPECT_EQ(users_.updateUser({.userId = userId, .userName = "Eve"}), result);
+  }
+  room_.sendResult = WYL_Error_Invalid_Arg;
+  EXPECT_EQ(users_.updateUserName("ben", "Bo"), WYL_Error_Network_Failure);
+  room_.working = WYL_Error_Wrong_Status;
+  EXPECT_EQ(users_.updateUserName("ben", "Bo"), WYL_Error_Wrong_Status);
+  EXPECT_EQ(users_.getUser("ben").userName, "Benjamin");
+  EXPECT_THAT(room_.sent, SizeIs(2));
+}
+
+TEST_F(UserManagerTest, OwnDataMayBeSentAgainAfterAFailure) {
+  join();
+  room_.sendResult = WYL_Error_Network_Failure;
+  EXPECT_EQ(users_.updateSelfUserData("data"), WYL_Error_Network_Failure);
+  room_.sendResult = WYL_Success;
+  EXPECT_EQ(users_.updateSelfUserData("data"), WYL_Success);
+  EXPECT_EQ(users_.updateSelfUserData("data"), WYL_Error_Operation_Completed);
+  EXPECT_EQ(users_.getSelfUserData(), "data");
+  EXPECT_THAT(room_.sent, SizeIs(1));
+}
+
+TEST_F(UserManagerTest, DevicesChangeTheirOwnFlagsOnly) {
+  joinOthers();
+  constexpr UserStatus kAll = {~0u}, kNone = {0};
+  room_.onSdkThread([&] {
+    users_.UpdateUserCameraStatus("ben", kAll);
+    users_.UpdateUserMicrophoneStatus("ben", kAll);
+    users_.UpdateUserScreenStatus("ben", kAll);
+    users_.UpdateUserCameraStatus("ben", kAll);
+    users_.UpdateUserCameraStatus("ben", kNone);
+    users_.UpdateUserCameraStatus("eve", kAll);
+  });
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("status ben [cam on, ]", "status ben [cam on, mic on, ]",
+                                               "status ben [cam on, mic on, srn on]", "status ben [mic on, srn on]"));
+}
+
+TEST_F(UserManagerTest, ParticipantsComeInPages) {
+  joinOthers();
+  const struct {
+    uint32_t begin, count;
+    std::vector<std::string> ids;
+  } cases[] = {{0, 1, {"ben"}}, {1, UINT32_MAX, {"cleo"}}, {2, 5, {}}, {UINT32_MAX, 5, {}}, {0, 0, {}}};
+  for (const auto& c : cases) {
+    uint32_t count = c.count;
+    std::vector<User> users(1);
+    users_.getParticipants(c.begin, count, users);
+    EXPECT_EQ(count, c.ids.size());
+    std::vector<std::string> ids;
+    for (size_t i = 1; i < users.size(); ++i) ids.push_back(users[i].userId);
+    EXPECT_EQ(ids, c.ids) << c.begin << "," << c.count;
+  }
+}
+
+TEST_F(UserManagerTest, ListenersMayAskAndMayGoWhileTheyAreCalled) {
+  joinOthers();
+  bool isKnown = true;
+  listener_.whenCalled = [&] {
+    isKnown = users_.hasUser("ben");
+    users_.setListener(nullptr);
+  };
+  receiveUserMsg(2, 2, room_pdu::leave, 0);
+  EXPECT_FALSE(isKnown);
+  EXPECT_THAT(listener_.takeAll(), SizeIs(1));
+}
+
+}  // namespace
+}  // namespace rtcimp

@@ -1,0 +1,139 @@
+#ifndef WYL_ROOM_ROOMIMP_H_
+#define WYL_ROOM_ROOMIMP_H_
+
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "wyl/chat/chatimp.h"
+#include "wyl/iroom.h"
+#include "wyl/room/roomentry.h"
+#include "wyl/room/roomhost.h"
+#include "wyl/room/roomoptions.h"
+#include "wyl/usermanager/usermanagerimp.h"
+#include "wyl/wylcommon/roommoduleinternal.h"
+
+namespace rtcimp {
+
+class RoomManager;
+
+/// A room: who and what is in it, its modules, and the road between them and the room server. All state lives on
+/// "SDKThread".
+class RoomImp final : public qelv::wyl::IRoom,
+                      private ModuleWithListener<qelv::wyl::IRoom::IListener>,
+                      private RoomServices,
+                      public PduReceiver,
+                      private RoomEntry::Owner,
+                      private UserManagerImp::Owner {
+ public:
+  RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId, const std::string& userId,
+          rtc::Thread* workThread, rtc::Thread* signalThread);
+
+  void release() override;
+  int setListener(IListener* listener) override;
+  int setMultiDeviceManager(qelv::wyl::MultiDeviceManager* manager) override;
+
+  int join(const qelv::wyl::User& user, const std::string& password, JoinCallback callback,
+           const std::string& token) override;
+  int leave(int reason) override;
+  int close() override;
+  int reJoin() override;
+  int reConnect() override;
+  bool isWorking() override;
+
+  int kickoutUser(int reason, const std::string& userId) override;
+  int updateRoomStatus(qelv::wyl::RoomStatus status) override;
+  qelv::wyl::RoomStatus getRoomStatus() override { return getRoomInfo().status; }
+  std::string getRoomId() override { return roomId_; }
+  std::string getAppRoomId() override { return getRoomInfo().appRoomId; }
+  std::string getRoomName() override { return getRoomInfo().roomName; }
+  std::string getRoomTopic() override { return getRoomInfo().roomTopic; }
+  qelv::wyl::RoomInfo getRoomInfo() override;
+
+  int sendPublicData(const char* data, uint32_t length) override;
+  int sendPrivateData(const char* data, uint32_t length, const std::string& userId) override;
+  std::string getAppData(const std::string& key) override;
+  int updateAppData(const std::string& key, const std::string& value) override;
+
+  int enableStats(bool enable) override;
+  qelv::wyl::RoomStats getRoomStats() override { return {}; }
+  qelv::wyl::MediaStats getMediaStats(const std::string& /*mediaId*/) override { return {}; }
+  qelv::wyl::MediaStats getTotalAudioStats() override { return {}; }
+
+  int setOption(int option, const void* value) override;
+  int setOption(int option, const std::string& text) override;
+  int getOption(int option, void* value) override;
+  std::string getOption(int option) override;
+
+  ChatImp* getChat() { return &chat_; }
+  UserManagerImp* getUsers() { return &users_; }
+
+  // For the manager, on "SDKThread".
+  bool isOf(const std::string& roomId, const std::string& userId) const;
+
+ private:
+  // RoomServices
+  qelv::wyl::IRoom* getRoom() override { return this; }
+  qelv::wyl::IMUserManager* getUserManager() override { return &users_; }
+  rtc::Thread* getWorkThread() const override { return ModuleWithListener::getWorkThread(); }
+  rtc::Thread* getSignalThread() const override { return ModuleWithListener::getSignalThread(); }
+  int isRoomWorking() const override;
+  int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override;
+  const qelv::wyl::User& getSelfUser() const override { return users_.self(); }
+  const qelv::wyl::User& findUser(const std::string& userId) const override { return users_.find(userId); }
+  const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const override { return users_.findByNodeId(nodeId); }
+  DeviceId2UserId& getDeviceId2UserId() override { return devices_; }
+
+  // RoomEntry::Owner
+  void onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) override;
+  void onRefused(int result) override { deliverJoinResult(result); }
+  void onConnection(qelv::wyl::ConnectionStatus status) override;
+  void onEntering() override;
+  void onPdu(const room_pdu::Packet& pdu) override;
+
+  // UserManagerImp::Owner
+  void KickoutByServer(int reason, const std::string& fromUserId) override;
+  void KickoutByOthers(int reason, const std::string& fromUserId) override;
+
+  void HandleRoomDataInfo(const room_pdu::RoomDataInfo& body);
+  void HandleCloseRoomResponse(const room_pdu::CloseRoomRep& body);
+  void HandleCloseFromServer(const room_pdu::CloseRoomMsg& body);
+  void HandleRejoinFromServer(const room_pdu::RejoinRoomMsg& /*body*/) { entry_.enterAgain(); }
+  void HandlePublicData(const room_pdu::DATA& body, const qelv::wyl::User& sender);
+  void HandlePrivateData(const room_pdu::DATA& body, const qelv::wyl::User& sender);
+  void HandleOutgoingInviteStatusNotify(const room_pdu::OutgoingInviteStatusNotify& body);
+  void HandleStreamTimeOut(const room_pdu::StreamKeepAliveTimeoutNotify& body);
+
+  template <typename Body>
+  int inWorkingRoom(Body&& body) const;
+  void enter();
+  void deliverJoinResult(int result);
+  void tellRemoval(int reason, const std::string& fromUserId);
+
+  RoomManager& manager_;
+  RoomHost& host_;
+  const std::string roomId_;  // As the application calls it.
+  std::string userId_;
+
+  std::string realRoomId_;  // As the service calls it.
+  qelv::wyl::RoomInfo info_;
+  std::map<std::string, std::string> appData_;
+  RoomOptions options_;
+  bool isStatsEnabled_ = false;
+  qelv::wyl::MultiDeviceManager* deviceManager_ = nullptr;
+
+  RoomEntry::Visitor visitor_;
+  JoinCallback joinCallback_;
+  PostedTasks joinResults_{PostedTasks::AtEnd::leaveRunning};  // They are nobody's listener.
+  bool isRemovalTold_ = false;
+
+  DeviceId2UserId devices_;
+  UserManagerImp users_;
+  ChatImp chat_;
+  RoomEntry entry_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_ROOM_ROOMIMP_H_

@@ -1,0 +1,33 @@
+#ifndef WYL_ROOM_ROOMMANAGER_H_
+#define WYL_ROOM_ROOMMANAGER_H_
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "wyl/room/roomhost.h"
+#include "wyl/room/roomimp.h"
+
+namespace rtcimp {
+
+/// Owns the rooms. Lives on "SDKThread", as they do.
+class RoomManager {
+ public:
+  explicit RoomManager(RoomHost& host) : host_(host) {}
+
+  /// The room of that id, as that user sees it if one is named; made when there is none. Null for an empty id.
+  RoomImp* obtain(const std::string& roomId, const std::string& userId, rtc::Thread* workThread,
+                  rtc::Thread* signalThread);
+
+  /// Nobody finds the room any more; who holds what this returns decides when it ends.
+  std::shared_ptr<RoomImp> closeRoom(const RoomImp* room);
+  void closeAllRoom();
+
+ private:
+  RoomHost& host_;
+  std::vector<std::shared_ptr<RoomImp>> rooms_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_ROOM_ROOMMANAGER_H_

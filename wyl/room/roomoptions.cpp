@@ -1,0 +1,56 @@
+#include "wyl/room/roomoptions.h"
+
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+
+namespace rtcimp {
+
+using namespace qelv::wyl;
+
+std::map<int, OptionForm> RoomOptions::firstValues() {
+  static const OptionWords kFacings = {{"back", 2}, {"front", 1}};
+  return {
+      {ro_drop_received_media, {false}},
+      {ro_use_dtls, {true}},
+      {ro_reconnect_times, {3}},
+      {ro_reconnect_timeout, {15000}},
+      {ro_audio_auto_subscribe, {true}},
+      {ro_audio_codec, {std::string("opus")}},
+      {ro_buffered_mixer, {true}},
+      {ro_camera_facing, {1, &kFacings}},
+      {ro_auto_rejoin, {true}},
+      {ro_rejoin_window, {0}},  // The first connection sets it.
+      {ro_use_websocket, {false}},
+      {ro_encrypt_signalling, {false}},
+      {ro_custom_server_address, {std::string()}},
+  };
+}
+
+int RoomOptions::setOption(int option, const void* value) {
+  const auto found = options_.find(canonical(option));
+  if (found == options_.end()) return WYL_Error_Not_Implemented;
+  OptionValue& held = found->second.type;
+  held = readLike(held, value);
+  WYL_LOG_OF(this, INFO) << "type1=" << option << ", value=" << loggedText(held);
+  return WYL_Success;
+}
+
+int RoomOptions::setOption(int option, const std::string& text) {
+  const auto found = options_.find(canonical(option));
+  if (found == options_.end()) return WYL_Error_Not_Implemented;
+  return std::visit([&](const auto& value) { return setOption(option, &value); }, found->second.parse(text));
+}
+
+int RoomOptions::getOption(int option, void* value) const {
+  const auto found = options_.find(canonical(option));
+  if (found == options_.end()) return WYL_Error_Not_Implemented;
+  copyTo(value, found->second.type);
+  return WYL_Success;
+}
+
+std::string RoomOptions::getOption(int option) const {
+  const auto found = options_.find(canonical(option));
+  return found == options_.end() ? "" : found->second.format(found->second.type);
+}
+
+}  // namespace rtcimp

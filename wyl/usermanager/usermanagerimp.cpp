@@ -1,0 +1,256 @@
+#include "wyl/usermanager/usermanagerimp.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylcommon/inputcheck.h"
+#include "wyl/wylcommon/pduconvert.h"
+
+namespace rtcimp {
+namespace {
+
+using qelv::wyl::User;
+
+/// Why a participant is gone who did not come back after a reconnect.
+constexpr int32_t kDidNotReturn = 812;
+
+/// The list of users may come in several parts.
+constexpr webrtc::TimeDelta kRestOfList = webrtc::TimeDelta::Millis(500);
+
+constexpr int kReportMissing = 1;  // Timer.
+
+}  // namespace
+
+UserManagerImp::UserManagerImp(RoomServices& room, Owner& owner) : RoomPart(room), owner_(owner) {
+  // The service sends the first two, and may name a sender who is not in the list yet.
+  handle(room_pdu::USER_INFO_MSG, From::anybody, &UserManagerImp::HandleUserInfo);
+  handle(room_pdu::USER_MSG, From::anybody, &UserManagerImp::HandleUserMsg);
+  handle(room_pdu::USER_INDICTION, From::service, &UserManagerImp::HandleUserIndiction);
+  handle(room_pdu::UPDATE_USER_DATA_MSG, From::service, &UserManagerImp::HandleUserDataMsg);
+  handle(room_pdu::UPDATE_USER_NAME, From::service, &UserManagerImp::HandleUpdateUserName);
+}
+
+int UserManagerImp::setListener(IListener* listener) {
+  replaceListener(listener);
+  return WYL_Success;
+}
+
+int UserManagerImp::updateUser(const User& user) {
+  return rename(user.userId, user.userName, [this](const User& renamed) {
+    room_pdu::UserInfoMsg message;
+    UserToPdu(renamed, message.add_user());
+    return room_.SendData(room_pdu::USER_INFO_MSG, RoomServices::kServer, message);
+  });
+}
+
+int UserManagerImp::updateUserName(const std::string& userId, const std::string& newUserName) {
+  return rename(userId, newUserName, [this](const User& renamed) {
+    room_pdu::UpdateUserName message;
+    message.set_node_id(static_cast<int32_t>(renamed.nodeId));
+    message.set_new_name(renamed.userName);
+    return room_.SendData(room_pdu::UPDATE_USER_NAME, RoomServices::kServer, message);
+  });
+}
+
+int UserManagerImp::rename(const std::string& userId, const std::string& newName,
+                           rtc::FunctionView<int(const User&)> tell) {
+  WYL_LOG_OF(this, INFO) << "userId = " << userId << ",newUserName = " << newName;
+  return inWorkingRoom([&] {
+    if (int result = InputStringArgValid(userId)) return result;
+    User user = find(userId);
+    if (user.userId.empty()) return WYL_Error_Not_Found;
+    user.userName = newName;
+    if (tell(user) != WYL_Success) return WYL_Error_Network_Failure;
+    store(user);
+    return WYL_Success;
+  });
+}
+
+bool UserManagerImp::hasUser(const std::string& userId) { return !getUser(userId).userId.empty(); }
+
+User UserManagerImp::getUser(const std::string& userId) {
+  return onWorkThread([&] { return find(userId); });
+}
+
+User UserManagerImp::getSelfUser() {
+  return onWorkThread([this] { return self_; });
+}
+
+int UserManagerImp::updateSelfUserData(const std::string& userData) {
+  return inWorkingRoom([&] {
+    if (int result = InputStringArgValid(userData)) return result;
+    if (userData == self_.userData) return WYL_Error_Operation_Completed;
+
+    room_pdu::UpdateUserDataMsg message;
+    message.set_node_id(static_cast<int32_t>(self_.nodeId));
+    message.set_user_data(userData);
+    const int result = room_.SendData(room_pdu::UPDATE_USER_DATA_MSG, RoomServices::kServer, message);
+    if (result == WYL_Success) self_.userData = userData;
+    return result;
+  });
+}
+
+int UserManagerImp::updateSelfUserStatus(const UserStatus& status) {
+  return inWorkingRoom([&] { return status.status == 0 ? WYL_Error_Operation_Completed : WYL_Error_Not_Implemented; });
+}
+
+uint32_t UserManagerImp::getParticipantsCount() {
+  return onWorkThread([this] { return static_cast<uint32_t>(participants_.size()); });
+}
+
+int UserManagerImp::getParticipants(uint32_t begin, uint32_t& count, std::vector<User>& users) {
+  return onWorkThread([&] {
+    const size_t first = std::min<size_t>(begin, participants_.size());
+    count = static_cast<uint32_t>(std::min<size_t>(count, participants_.size() - first));
+    auto next = std::next(participants_.begin(), static_cast<ptrdiff_t>(first));
+    for (uint32_t i = 0; i < count; ++i) users.push_back((next++)->second);
+    return WYL_Success;
+  });
+}
+
+void UserManagerImp::onJoined() {
+  if (!missing_.empty()) reportMissingAfter(timeToReturn_);
+  if (std::exchange(isJoined_, true)) return;
+  for (const auto& [id, user] : participants_) announce(&IListener::onUserJoinNotify, user);
+}
+
+void UserManagerImp::BackUsersForReconnect(webrtc::TimeDelta delay) {
+  tasks_.cancel(kReportMissing);
+  timeToReturn_ = delay;
+  for (const auto& [id, user] : participants_) missing_.insert(id);
+}
+
+void UserManagerImp::UnInit() {
+  RoomPart::UnInit();
+  participants_.clear();
+  missing_.clear();
+  isJoined_ = false;
+}
+
+const User& UserManagerImp::find(const std::string& userId) const {
+  if (userId == self_.userId) return self_;
+  const auto found = participants_.find(userId);
+  return found != participants_.end() ? found->second : nobody_;
+}
+
+const User& UserManagerImp::findByNodeId(uint32_t nodeId) const {
+  if (nodeId == RoomServices::kServer) return nobody_;
+  if (nodeId == self_.nodeId) return self_;
+  const auto found = std::find_if(participants_.begin(), participants_.end(),
+                                  [nodeId](const auto& entry) { return entry.second.nodeId == nodeId; });
+  return found != participants_.end() ? found->second : nobody_;
+}
+
+void UserManagerImp::store(const User& user) {
+  (user.userId == self_.userId ? self_ : participants_[user.userId]) = user;
+}
+
+void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body) {
+  WYL_LOG_OF(this, INFO) << "size:" << body.user_size();
+  for (const room_pdu::UserInfo& entry : body.user()) takeEntry(entry);
+  if (!missing_.empty()) reportMissingAfter(kRestOfList);
+}
+
+void UserManagerImp::takeEntry(const room_pdu::UserInfo& entry) {
+  const std::string& id = entry.user_id();
+  if (id.empty()) return;
+  DeviceId2UserId& owners = room_.getDeviceId2UserId();
+  for (const room_pdu::Webcam& camera : entry.webcams()) owners.AddIdsMap(camera.id(), id);
+  for (const room_pdu::Speaker& microphone : entry.speakers()) owners.AddIdsMap(microphone.id(), id);
+  for (const room_pdu::Desktop& screen : entry.desktops()) owners.AddIdsMap(screen.id(), id);
+  if (id == self_.userId) return takeName(self_, entry.user_name());
+
+  User user = find(id);
+  const bool isNew = user.userId.empty();
+  const bool hasReturned = missing_.erase(id) != 0;
+  const auto nodeId = static_cast<uint32_t>(entry.node_id());
+  if (nodeId != user.nodeId && !hasReturned) user = {};  // New, or here again with another client.
+
+  user.userId = id;
+  user.nodeId = nodeId;
+  user.userName = entry.user_name();
+  if (entry.has_user_data()) user.userData = entry.user_data();
+  if (!entry.user_agent().empty()) user.userAgent = entry.user_agent();
+  if (entry.webcams_size() != 0) user.status.setFlag(UserStatus::kHasCamera);
+  if (entry.speakers_size() != 0) user.status.setFlag(UserStatus::kHasMicrophone);
+  WYL_LOG_OF(this, INFO) << "user:" << toString(user);
+  store(user);
+  announce(isNew ? &IListener::onUserJoinNotify : &IListener::onUserUpdateNotify, user);
+}
+
+void UserManagerImp::HandleUserMsg(const room_pdu::UserMsg& body, const User& sender) {
+  const User& user = findByNodeId(static_cast<uint32_t>(body.node_id()));
+  if (&user == &self_ || body.opt() == room_pdu::server_kickoff) {
+    owner_.KickoutByServer(body.reason(), sender.userId);
+  } else {
+    HandleUserLeave(body.reason(), user.userId);
+  }
+}
+
+void UserManagerImp::HandleUserIndiction(const room_pdu::UserIndiction& body, const User& sender) {
+  room_pdu::UserMsg command;
+  if (body.type() != room_pdu::USER_MSG || !parseBody(body.body(), &command)) return;
+  if (command.opt() == room_pdu::kickoff) owner_.KickoutByOthers(command.reason(), sender.userId);
+}
+
+void UserManagerImp::HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body) {
+  User user = findByNodeId(static_cast<uint32_t>(body.node_id()));
+  if (user.userId.empty() || user.userId == self_.userId || user.userData == body.user_data()) return;
+  user.userData = body.user_data();
+  store(user);
+  announce(&IListener::onUserDataNotify, user.userData, user.userId);
+}
+
+void UserManagerImp::HandleUpdateUserName(const room_pdu::UpdateUserName& body) {
+  takeName(findByNodeId(static_cast<uint32_t>(body.node_id())), body.new_name());
+}
+
+void UserManagerImp::takeName(User user, const std::string& name) {
+  if (user.userId.empty() || user.userName == name) return;
+  user.userName = name;
+  store(user);
+  announce(&IListener::onUserUpdateNotify, user);
+}
+
+void UserManagerImp::reportMissingAfter(webrtc::TimeDelta delay) {
+  tasks_.postDelayed(kReportMissing, getWorkThread(), delay, [this] {
+    for (const std::string& id : std::exchange(missing_, {})) HandleUserLeave(kDidNotReturn, id);
+  });
+}
+
+void UserManagerImp::HandleUserLeave(int32_t reason, const std::string& userId) {
+  const auto left = participants_.extract(userId);
+  if (left.empty()) return;
+  WYL_LOG_OF(this, INFO) << ".reson=" << reason << ",leaveId=" << userId;
+  missing_.erase(userId);
+  User& user = left.mapped();
+  user.status = {};
+  announce(&IListener::onUserStatusNotify, user.status, userId);
+  announce<const User&>(&IListener::onUserLeaveNotify, user);
+  announce<int32_t, const User&>(&IListener::onUserLeaveNotify, reason, user);
+}
+
+void UserManagerImp::UpdateUserCameraStatus(const std::string& userId, UserStatus status) {
+  takeStatus(userId, status, UserStatus::kHasCamera | UserStatus::kCameraOn);
+}
+
+void UserManagerImp::UpdateUserMicrophoneStatus(const std::string& userId, UserStatus status) {
+  takeStatus(userId, status, UserStatus::kHasMicrophone | UserStatus::kMicrophoneOn);
+}
+
+void UserManagerImp::UpdateUserScreenStatus(const std::string& userId, UserStatus status) {
+  takeStatus(userId, status, UserStatus::kScreenOn);
+}
+
+void UserManagerImp::takeStatus(const std::string& userId, UserStatus status, uint32_t flags) {
+  User user = find(userId);
+  const uint32_t merged = (user.status.status & ~flags) | (status.status & flags);
+  if (user.userId.empty() || user.status.status == merged) return;
+  user.status.status = merged;
+  store(user);
+  announce(&IListener::onUserStatusNotify, user.status, userId);
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,115 @@
+#ifndef WYL_USERMANAGER_USERMANAGERIMP_H_
+#define WYL_USERMANAGER_USERMANAGERIMP_H_
+
+#include <cstdint>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "api/function_view.h"
+#include "wyl/imusermanager.h"
+#include "wyl/wylcommon/roommoduleinternal.h"
+
+namespace rtcimp {
+
+/// The participants of a room.
+class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qelv::wyl::IMUserManager::IListener> {
+ public:
+  using User = qelv::wyl::User;
+  using UserStatus = qelv::wyl::UserStatus;
+
+  /// What the room has to know.
+  class Owner {
+   public:
+    /// The service, or the user of that id, has removed the own user from the room.
+    virtual void KickoutByServer(int reason, const std::string& fromUserId) = 0;
+    virtual void KickoutByOthers(int reason, const std::string& fromUserId) = 0;
+
+   protected:
+    ~Owner() = default;
+  };
+
+  UserManagerImp(RoomServices& room, Owner& owner);
+
+  int setListener(IListener* listener) override;
+  int updateUser(const User& user) override;
+  int updateUserName(const std::string& userId, const std::string& newUserName) override;
+  bool hasUser(const std::string& userId) override;
+  User getUser(const std::string& userId) override;
+  User getHost() override { return {}; }
+  User getSelfUser() override;
+  std::string getSelfUserId() override { return getSelfUser().userId; }
+  std::string getSelfUserData() override { return getSelfUser().userData; }
+  int updateSelfUserData(const std::string& userData) override;
+  int updateSelfUserStatus(const UserStatus& status) override;
+  uint32_t getParticipantsCount() override;
+  int getParticipants(uint32_t begin, uint32_t& count, std::vector<User>& users) override;
+
+  // For the room, on "SDKThread".
+
+  void SetSelf(const User& user) { self_ = user; }
+  void SetSelfNodeId(uint32_t nodeId) { self_.nodeId = nodeId; }
+
+  /// The room was joined, for the first time or anew. From here on arrivals and changes are announced, beginning with
+  /// those who are there already.
+  void onJoined();
+
+  /// Keeps the participants while the room joins anew. Who is not in it then is reported as gone: soon after the
+  /// service has sent its list, without one `delay` after `onJoined`.
+  void BackUsersForReconnect(webrtc::TimeDelta delay);
+
+  void UnInit() override;
+
+  const User& self() const { return self_; }
+  const User& find(const std::string& userId) const;
+  const User& findByNodeId(uint32_t nodeId) const;
+
+  // For the media modules, on "SDKThread": what a user's devices do now. Each takes its own flags of `status`.
+
+  void UpdateUserCameraStatus(const std::string& userId, UserStatus status);
+  void UpdateUserMicrophoneStatus(const std::string& userId, UserStatus status);
+  void UpdateUserScreenStatus(const std::string& userId, UserStatus status);
+
+ private:
+  void HandleUserInfo(const room_pdu::UserInfoMsg& body);
+  void HandleUserMsg(const room_pdu::UserMsg& body, const User& sender);
+  void HandleUserIndiction(const room_pdu::UserIndiction& body, const User& sender);
+  void HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body);
+  void HandleUpdateUserName(const room_pdu::UpdateUserName& body);
+
+  void takeEntry(const room_pdu::UserInfo& entry);
+  void takeName(User user, const std::string& name);
+  void takeStatus(const std::string& userId, UserStatus status, uint32_t flags);
+
+  void reportMissingAfter(webrtc::TimeDelta delay);
+  void HandleUserLeave(int32_t reason, const std::string& userId);
+
+  /// Renames a user once `tell` has told the room, which it answers with 0.
+  int rename(const std::string& userId, const std::string& newName, rtc::FunctionView<int(const User& renamed)> tell);
+
+  /// In place of the record of that id.
+  void store(const User& user);
+
+  /// `notify`, but silent until the room is joined.
+  template <typename... Parameters, typename... Arguments>
+  void announce(void (IListener::*callback)(Parameters...), Arguments&&... arguments) {
+    if (isJoined_) notify(callback, std::forward<Arguments>(arguments)...);
+  }
+
+  Owner& owner_;
+  const User nobody_;
+
+  // On "SDKThread".
+  User self_;
+  std::map<std::string, User> participants_;  // By id, without the own user.
+  bool isJoined_ = false;
+
+  std::set<std::string> missing_;  // Were there before the connection was lost, and not seen since.
+  webrtc::TimeDelta timeToReturn_ = webrtc::TimeDelta::Zero();
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_USERMANAGER_USERMANAGERIMP_H_
