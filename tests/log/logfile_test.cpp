@@ -35,10 +35,23 @@ class LogFileTest : public testing::Test {
 TEST_F(LogFileTest, WritesTheHeadThenTheObjectTheMethodAndTheText) {
   ASSERT_TRUE(LogFile::SetLogParams("info", path("a.log")));  // Makes the folder, too.
 
-  WYL_LOG_OF(this, INFO) << "roomId=" << std::string("r1") << ",result=" << 7;
+  [this] { WYL_LOG_OF(this, INFO) << "roomId=" << std::string("r1") << ",result=" << 7; }();
 
   EXPECT_THAT(contents("a.log"), MatchesRegex("\\[[0-9]{3}:[0-9]{3}\\] \\[[0-9]+\\] \\(logfile_test.cpp:[0-9]+\\): "
                                               "0x[0-9a-f]+: TestBody: roomId=r1,result=7\n"));
+}
+
+TEST(MethodNameTest, IsFoundInWhatTheCompilerSays) {
+  const struct {
+    const char* signature;
+    const char* name;
+  } cases[] = {
+      {"int rtcimp::RoomImp::join(const User &)::(anonymous class)::operator()() const", "join"},
+      {"bool rtcimp::(anonymous namespace)::isAddress(const std::string &)", "isAddress"},
+      {"std::function<void (int)> rtcimp::Call::done(int) [Value = void (int)]", "done"},
+      {"rtcimp::ModuleInternal::~ModuleInternal()", "~ModuleInternal"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(methodName(c.signature), c.name);
 }
 
 TEST_F(LogFileTest, WritesOnlyWhatItsFirstLevelWordAsksFor) {

@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <string>
+#include <string_view>
 
 #include "rtc_base/logging.h"
 
@@ -14,8 +15,8 @@
 /// Severities are VERBOSE, INFO, WARNING and ERROR. A line that nobody wants costs one comparison. A log sink must not
 /// log: it is called under the facility's lock.
 #define WYL_LOG_OF(object, severity) \
-  WYL_LOG_LINE(severity) << ::rtcimp::LoggedObject{object} << ": " << __func__ << ": "
-#define WYL_LOG(severity) WYL_LOG_LINE(severity) << __func__ << ": "
+  WYL_LOG_LINE(severity) << ::rtcimp::LoggedObject{object} << ": " << ::rtcimp::methodName(__PRETTY_FUNCTION__) << ": "
+#define WYL_LOG(severity) WYL_LOG_LINE(severity) << ::rtcimp::methodName(__PRETTY_FUNCTION__) << ": "
 
 #define WYL_LOG_LINE(severity)                \
   ::rtcimp::isLogged(::rtc::LS_##severity) && \
@@ -28,6 +29,17 @@ extern std::atomic<int> lowestLoggedSeverity;
 
 inline bool isLogged(rtc::LoggingSeverity severity) {
   return severity >= lowestLoggedSeverity.load(std::memory_order_relaxed);
+}
+
+/// "join" of "int rtcimp::RoomImp::join(const User &)", and of a lambda in it.
+constexpr std::string_view methodName(std::string_view signature) {
+  constexpr std::string_view kBeforeNoName = " :<(";  // As in "std::function<void (int)>" and "(anonymous namespace)".
+  size_t end = signature.find('(', 1);
+  while (end != std::string_view::npos && kBeforeNoName.find(signature[end - 1]) != std::string_view::npos) {
+    end = signature.find('(', end + 1);
+  }
+  signature = signature.substr(0, end);
+  return signature.substr(signature.find_last_of(" :*&") + 1);
 }
 
 /// An object's address as log lines show it.
