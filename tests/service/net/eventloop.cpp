@@ -17,7 +17,11 @@ EventLoop::EventLoop() : epoll_(epoll_create1(EPOLL_CLOEXEC)), wakeUp_(eventfd(0
 EventLoop::~EventLoop() { stop(); }
 
 void EventLoop::start() {
-  thread_ = std::thread([this] { work(); });
+  webrtc::MutexLock lock(&lock_);
+  thread_ = std::thread([this] {
+    { webrtc::MutexLock lock(&lock_); }  // Not before `thread_` is set.
+    work();
+  });
 }
 
 void EventLoop::stop() {
