@@ -67,9 +67,9 @@ class WYL_API RtHttpRequest {
 
   /// Sends the request as it is now. `completion` is called once, whether there was a reply or not: on "SDKThread" when
   /// `start` is called there, else on "SignalThread". It may let the request go. It is not called when the engine shuts
-  /// down first.
+  /// down first. What cannot be sent as it is, such as a header with a line break, ends without a reply.
   ///
-  /// 1008 without a completion or for texts that would break the request, 1015 when it was started before.
+  /// 1008 without a completion, 1015 when the request was started before.
   virtual int start(Completion completion) = 0;
 
   /// The completion does not start any more.
@@ -87,7 +87,7 @@ class WYL_API RtHttpRequest {
   /// Copies at most `length` bytes of the body. 1, or -1 when there is no reply or nowhere to copy it.
   virtual int respondata(void* buffer, size_t length) const = 0;
 
-  /// The length of the body as the reply's header says it; 0 when that does not.
+  /// The length of the reply's body; after HEAD, of the body that GET would bring.
   virtual size_t respondContenLen() const = 0;
 };
 

@@ -1,33 +1,33 @@
 // The ways to a server: its name, TLS, a proxy.
 #include <dlfcn.h>
 #include <netdb.h>
+#include <openssl/err.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <future>
 #include <list>
 
 #include "tests/httpmodule/requesttest.h"
 #include "tests/support/loggedlines.h"
+#include "wyl/thread/threadmanager.h"
 #include "wyl/wylbase/socket/proxysetting.h"
 
 namespace {
 
-/// The name server's answer to the first question for "slow.test".
-wyltest::Event& lateAnswer() {
-  static auto& answer = *new wyltest::Event;
-  return answer;
-}
+/// The name server's answer to the first question for "slow.test", which it takes long to give.
+std::shared_future<void> lateAnswer;
+std::atomic<int> questions{0};
 
 }  // namespace
 
-/// The system's look-up, save that "slow.test" means this machine for those who ask twice.
+/// The system's look-up, save that "slow.test" means this machine.
 extern "C" int getaddrinfo(const char* host, const char* service, const addrinfo* hints, addrinfo** result) {
   static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
   if (std::strcmp(host, "slow.test") != 0) return system(host, service, hints, result);
-  static std::atomic<int> questions{0};
-  if (++questions == 1) lateAnswer().waited();
+  if (++questions == 1) std::shared_future<void>(lateAnswer).wait();
   return system("127.0.0.1", service, hints, result);
 }
 
@@ -46,6 +46,9 @@ using wyltest::ScriptedServer;
 class NameTest : public RequestTest {};
 
 TEST_F(NameTest, AsksAgainWhenTheAnswerIsLost) {
+  std::promise<void> answer;
+  lateAnswer = answer.get_future().share();
+  questions = 0;
   const wyltest::LoggedLines log;
   const ScriptedServer server({{{ok("")}}});
   const Request request = requestTo(server);
@@ -55,7 +58,7 @@ TEST_F(NameTest, AsksAgainWhenTheAnswerIsLost) {
   EXPECT_THAT(log.with("HttpRequest dns timed out, retryTimes = "), ElementsAre(HasSubstr("= 1")));
   EXPECT_THAT(log.with("HttpRequest completed successfully. "),
               ElementsAre(testing::ContainsRegex("stats time: dns=[0-9]+,conn=[0-9]+,read=[0-9]+,send=[0-9]+,total=")));
-  lateAnswer().happened();
+  answer.set_value();
 }
 
 class TlsTest : public RequestTest {
@@ -125,6 +128,14 @@ TEST_F(TlsTest, CarriesMoreThanTheSocketTakesAtOnce) {
   EXPECT_TRUE(finished(request)->isSuccessful());
   ASSERT_THAT(server.requests(), SizeIs(1));
   EXPECT_TRUE(server.requests()[0].ends_with("\r\n\r\n" + content));
+}
+
+TEST_F(TlsTest, IsNotDisturbedByTheFailuresOfOthers) {
+  const ScriptedServer server({{{ok("first")}, {ok("second")}}, {{ok("elsewhere")}}},
+                              authority().serverNamed("DNS:localhost"));
+  EXPECT_EQ(finished(secureRequestTo(server, "localhost"))->response(), "first");
+  rtcimp::ThreadManagerImp::Instance()->getSdkThread()->BlockingCall([] { ERR_raise(ERR_LIB_SSL, SSL_R_BAD_DATA); });
+  EXPECT_EQ(finished(secureRequestTo(server, "localhost"))->response(), "second");
 }
 
 class ProxyTest : public RequestTest {

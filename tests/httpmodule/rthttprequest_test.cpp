@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <functional>
+#include <thread>
 
 #include "tests/httpmodule/requesttest.h"
 #include "tests/support/loggedlines.h"
@@ -162,6 +163,32 @@ TEST_F(RtHttpRequestTest, EndsSilentlyWithTheEngine) {
   EXPECT_TRUE(server.left.waited());
   EXPECT_TRUE(watched.expired());
   kept->cancel();
+}
+
+TEST_F(RtHttpRequestTest, MayBeStartedWhileTheEngineShutsDown) {
+  std::atomic<bool> isOver{false};
+  std::thread application([&] {
+    for (int number = 0; number < 3000; ++number) {
+      wyltest::Event freed;
+      std::shared_ptr<void> held(nullptr, [&](void*) { freed.happened(); });
+      RtHttpRequest::Create("SDK")->start([held = std::move(held)](RtHttpRequest*) {});
+      EXPECT_TRUE(freed.waited());
+    }
+    isOver = true;
+  });
+  while (!isOver) {
+    rtc::Thread* const sdkThread = rtcimp::ThreadManagerImp::Instance()->getSdkThread();
+    const Request request = RtHttpRequest::Create("SDK");
+    wyltest::Event done;
+    const auto complete = [&](RtHttpRequest*) {
+      EXPECT_TRUE(sdkThread->IsCurrent());
+      done.happened();
+    };
+    sdkThread->BlockingCall([&] { request->start(complete); });
+    EXPECT_TRUE(done.waited());
+    rtcimp::GlobalManager::Destroy();
+  }
+  application.join();
 }
 
 TEST_F(RtHttpRequestTest, UsesAConnectionAgainWhileItIsOpen) {

@@ -69,7 +69,7 @@ ScriptedServer::ScriptedServer(std::vector<Connection> script, TlsContext tls)
   address.sin_family = AF_INET;
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   socklen_t size = sizeof(address);
-  bind(listening_, reinterpret_cast<sockaddr*>(&address), size);
+  if (bind(listening_, reinterpret_cast<sockaddr*>(&address), size) != 0) std::abort();
   getsockname(listening_, reinterpret_cast<sockaddr*>(&address), &size);
   port_ = ntohs(address.sin_port);
   ::listen(listening_, 16);

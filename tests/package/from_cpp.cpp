@@ -15,6 +15,7 @@ int main() {
   Listener listener;
   if (qelv::wyl::IWYLEngine::Instance()->init(&listener, "http://localhost", "") != WYL_Error_Invalid_Arg) return 1;
   if (qelv::WYL_userId_allUser != "userId2allUser") return 1;
+  if (rtcbase::RtHttpRequest::Create("application")->start(nullptr) != WYL_Error_Invalid_Arg) return 1;
   qelv::wyl::RoomStats stats;
   stats.reset();
   std::puts(toString(stats).c_str());

@@ -1,66 +1,81 @@
 #include "wyl/httpmodule/httpclient.h"
 
+#include <atomic>
 #include <utility>
 
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread_annotations.h"
 #include "wyl/global/globalmanager.h"
-#include "wyl/thread/threadmanager.h"
 
 namespace rtcbase {
+namespace {
 
-/// Leads to "SDKThread" for as long as the client is there. Requests keep it and may outlive both.
-class HttpClient::Entrance {
- public:
-  explicit Entrance(rtc::Thread* thread) : thread_(thread) {}
-
-  template <typename Task>
-  void post(Task&& task) {
-    webrtc::MutexLock lock(&lock_);
-    if (thread_) tasks_.post(thread_, std::forward<Task>(task));
-  }
-
-  /// Nothing that was posted starts any more.
-  rtc::Thread* close() {
-    webrtc::MutexLock lock(&lock_);
-    tasks_.cancelAll();
-    return std::exchange(thread_, nullptr);
-  }
-
- private:
-  webrtc::Mutex lock_;
-  rtc::Thread* thread_ RTC_GUARDED_BY(lock_);
-  rtcimp::PostedTasks tasks_;
+/// Where requests find the client. It cannot go while one of them holds the lock.
+struct Door {
+  webrtc::Mutex lock;
+  HttpClient* client RTC_GUARDED_BY(lock) = nullptr;
 };
 
-std::shared_ptr<HttpClient> HttpClient::Instance() {
-  return rtcimp::GlobalManager::Instance().GetOrCreate<HttpClient>("rtcbase::HttpClient");
+Door& door() {
+  static auto& door = *new Door;
+  return door;
 }
 
-// Asking for the threads here has the registry destroy them later.
-HttpClient::HttpClient()
-    : entrance_(std::make_shared<Entrance>(rtcimp::ThreadManagerImp::Instance()->getSdkThread())) {}
+}  // namespace
+
+int HttpClient::newExchange() {
+  static std::atomic<int> last{0};
+  return ++last;
+}
+
+bool HttpClient::start(int exchange, HttpRequest request, Done done) {
+  auto& registry = rtcimp::GlobalManager::Instance();
+  const auto threads = registry.GetOrCreate<rtcimp::ThreadManagerImp>("ThreadManagerImp");
+  std::shared_ptr<HttpClient> made;  // Let go after the lock, which its destructor takes.
+  webrtc::MutexLock lock(&door().lock);
+  if (!door().client || door().client->threads_ != threads) {
+    made = registry.CreateShared<HttpClient>("rtcbase::HttpClient", threads);
+    door().client = made.get();
+  }
+  return door().client->run(exchange, std::move(request), std::move(done));
+}
+
+void HttpClient::end(int exchange) {
+  webrtc::MutexLock lock(&door().lock);
+  HttpClient* const client = door().client;
+  if (!client) return;
+  client->tasks_.post(client->threads_->getSdkThread(), [client, exchange] { client->exchanges_.erase(exchange); });
+}
+
+HttpClient::HttpClient(std::shared_ptr<rtcimp::ThreadManagerImp> threads) : threads_(std::move(threads)) {}
 
 HttpClient::~HttpClient() {
-  rtc::Thread* const thread = entrance_->close();
-  if (!thread) return;
-  thread->BlockingCall([this] {
-    exchanges_.clear();
-    idle_.clear();
-  });
+  {
+    webrtc::MutexLock lock(&door().lock);
+    if (door().client == this) door().client = nullptr;
+  }
+  tasks_.cancelAll();
+  if (rtc::Thread* const thread = threads_->getSdkThread()) {
+    thread->BlockingCall([this] {
+      exchanges_.clear();
+      idle_.clear();
+    });
+  }
 }
 
-std::function<void()> HttpClient::start(HttpRequest request, HttpExchange::Done done) {
-  const int id = ++lastId_;
-  entrance_->post([this, id, request = std::move(request), done = std::move(done)]() mutable {
-    auto finish = [this, id, done = std::move(done)](HttpReply reply) mutable {
-      exchanges_.erase(id);
-      std::move(done)(std::move(reply));
+bool HttpClient::run(int exchange, HttpRequest request, Done done) {
+  rtc::Thread* const thread = threads_->getSdkThread();
+  rtc::Thread* const caller = thread && thread->IsCurrent() ? thread : threads_->getSignalThread();
+  if (!thread || !caller) return false;
+  tasks_.post(thread, [this, exchange, caller, request = std::move(request), done = std::move(done)]() mutable {
+    auto finish = [this, exchange, caller, done = std::move(done)](HttpReply reply) mutable {
+      exchanges_.erase(exchange);
+      std::move(done)(std::move(reply), caller);
     };
-    exchanges_[id] = std::make_unique<HttpExchange>(std::move(request), idle_, std::move(finish));
-    exchanges_[id]->start();
+    exchanges_[exchange] = std::make_unique<HttpExchange>(std::move(request), idle_, std::move(finish));
+    exchanges_[exchange]->start();
   });
-  return [this, id, entrance = entrance_] { entrance->post([this, id] { exchanges_.erase(id); }); };
+  return true;
 }
 
 }  // namespace rtcbase

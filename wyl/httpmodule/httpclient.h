@@ -1,40 +1,50 @@
 #ifndef WYL_HTTPMODULE_HTTPCLIENT_H_
 #define WYL_HTTPMODULE_HTTPCLIENT_H_
 
-#include <atomic>
-#include <functional>
 #include <map>
 #include <memory>
 
+#include "absl/functional/any_invocable.h"
+#include "rtc_base/thread.h"
 #include "wyl/httpmodule/httpexchange.h"
 #include "wyl/httpmodule/idleconnections.h"
+#include "wyl/thread/postedtasks.h"
+#include "wyl/thread/threadmanager.h"
 
 namespace rtcbase {
 
-/// Runs the exchanges of all requests on "SDKThread", where they share connections.
+/// Runs the exchanges of all requests on "SDKThread", where they share connections. The process's one client is made by
+/// the first request and belongs to the registry.
 class HttpClient {
  public:
-  /// The process's client, made by the first call.
-  static std::shared_ptr<HttpClient> Instance();
+  /// Called on "SDKThread", unless the exchange is ended before. `caller` is "SDKThread" for what was started there,
+  /// else "SignalThread".
+  using Done = absl::AnyInvocable<void(HttpReply reply, rtc::Thread* caller) &&>;
 
-  HttpClient();
+  /// A number of its own for an exchange.
+  static int newExchange();
+
+  /// These may be called on any thread, even while the engine shuts down, but not with a lock that `done` takes. False
+  /// when the system refuses threads.
+  static bool start(int exchange, HttpRequest request, Done done);
+  static void end(int exchange);
+
+  /// The threads stay until the client is gone.
+  explicit HttpClient(std::shared_ptr<rtcimp::ThreadManagerImp> threads);
 
   /// Ends what still runs, without a word to anybody.
   ~HttpClient();
 
-  /// Sends the request, from any thread. `done` gets the reply on "SDKThread", unless the exchange is ended before: by
-  /// calling what comes back, which is possible on any thread and also when the client is gone.
-  std::function<void()> start(HttpRequest request, HttpExchange::Done done);
-
  private:
-  class Entrance;
+  bool run(int exchange, HttpRequest request, Done done);
 
-  const std::shared_ptr<Entrance> entrance_;
-  std::atomic<int> lastId_{0};
+  const std::shared_ptr<rtcimp::ThreadManagerImp> threads_;
 
   // On "SDKThread".
   IdleConnections idle_;
   std::map<int, std::unique_ptr<HttpExchange>> exchanges_;
+
+  rtcimp::PostedTasks tasks_;
 };
 
 }  // namespace rtcbase

@@ -8,17 +8,10 @@
 #include "wyl/httpmodule/httpclient.h"
 #include "wyl/httpmodule/httpmessage.h"
 #include "wyl/resultcode.h"
-#include "wyl/thread/threadmanager.h"
+#include "wyl/thread/postedtasks.h"
 
 namespace rtcbase {
 namespace {
-
-/// "SDKThread" for calls from there, otherwise "SignalThread".
-rtc::Thread* completionThread() {
-  rtcimp::ThreadManager* const threads = rtcimp::ThreadManagerImp::Instance();
-  rtc::Thread* const sdkThread = threads->getSdkThread();
-  return sdkThread && sdkThread->IsCurrent() ? sdkThread : threads->getSignalThread();
-}
 
 class RtHttpRequestImp : public RtHttpRequest, public std::enable_shared_from_this<RtHttpRequestImp> {
  public:
@@ -73,15 +66,16 @@ class RtHttpRequestImp : public RtHttpRequest, public std::enable_shared_from_th
     request_.*member = value;
   }
 
+  HttpRequest request() const;
   void complete(HttpReply reply, rtc::Thread* thread, Completion completion);
 
   std::atomic<int32_t> callId_{0};
   std::atomic<void*> userData_{nullptr};
+  std::atomic<int> exchange_{0};  // 0 before `start`.
 
   mutable webrtc::Mutex lock_;
   HttpRequest request_ RTC_GUARDED_BY(lock_);
   HttpReply reply_ RTC_GUARDED_BY(lock_);
-  std::function<void()> end_ RTC_GUARDED_BY(lock_);  // Ends the exchange; empty before `start`.
   bool isCancelled_ RTC_GUARDED_BY(lock_) = false;
   rtcimp::PostedTasks callbacks_{rtcimp::PostedTasks::AtEnd::leaveRunning};
 };
@@ -104,14 +98,19 @@ void RtHttpRequestImp::set_header(const std::string& name, const std::string& va
 
 int RtHttpRequestImp::start(Completion completion) {
   if (!completion) return WYL_Error_Invalid_Arg;
-  rtc::Thread* const thread = completionThread();
-  webrtc::MutexLock lock(&lock_);
-  if (!thread || end_) return WYL_Error_Wrong_Status;
-  end_ = HttpClient::Instance()->start(
-      request_, [self = weak_from_this(), thread, completion = std::move(completion)](HttpReply reply) mutable {
+  const int exchange = HttpClient::newExchange();
+  if (int none = 0; !exchange_.compare_exchange_strong(none, exchange)) return WYL_Error_Wrong_Status;
+  const bool isRunning = HttpClient::start(
+      exchange, request(),
+      [self = weak_from_this(), completion = std::move(completion)](HttpReply reply, rtc::Thread* thread) mutable {
         if (const auto request = self.lock()) request->complete(std::move(reply), thread, std::move(completion));
       });
-  return WYL_Success;
+  return isRunning ? WYL_Success : WYL_Error_Wrong_Status;
+}
+
+HttpRequest RtHttpRequestImp::request() const {
+  webrtc::MutexLock lock(&lock_);
+  return request_;
 }
 
 void RtHttpRequestImp::complete(HttpReply reply, rtc::Thread* thread, Completion completion) {
@@ -124,11 +123,11 @@ void RtHttpRequestImp::complete(HttpReply reply, rtc::Thread* thread, Completion
 }
 
 void RtHttpRequestImp::cancel() {
+  if (exchange_ == 0) return;
   webrtc::MutexLock lock(&lock_);
-  if (!end_) return;
   isCancelled_ = true;
   callbacks_.cancelAll();
-  end_();
+  HttpClient::end(exchange_);
 }
 
 bool RtHttpRequestImp::isSuccessful() const {

@@ -71,7 +71,7 @@ class ModuleWithListener : public ModuleInternal {
   void replaceListener(Listener* listener) {
     {
       webrtc::MutexLock lock(&lock_);
-      listener_ = listener;
+      if (!std::exchange(listener_, listener)) return;
       callbacks_.cancelAll();
     }
     waitForRunningCallback();

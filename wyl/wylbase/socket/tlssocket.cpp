@@ -1,5 +1,6 @@
 #include "wyl/wylbase/socket/tlssocket.h"
 
+#include <openssl/err.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
 
@@ -59,11 +60,27 @@ struct Cache {
   rtc::OpenSSLSessionCache cache;
 };
 
+/// The connection below TLS. OpenSSL judges its own calls by a list of errors that the whole thread shares: what others
+/// have left there would break this connection.
+class CleanSocket : public rtc::AsyncSocketAdapter {
+ public:
+  using AsyncSocketAdapter::AsyncSocketAdapter;
+
+  int Send(const void* bytes, size_t size) override {
+    ERR_clear_error();
+    return AsyncSocketAdapter::Send(bytes, size);
+  }
+  int Recv(void* bytes, size_t size, int64_t* timestamp) override {
+    ERR_clear_error();
+    return AsyncSocketAdapter::Recv(bytes, size, timestamp);
+  }
+};
+
 /// The engine's TLS adapter together with the context that it borrows, which has to go last.
 class TlsSocket : private Cache, public rtc::AsyncSocketAdapter {
  public:
   TlsSocket(SSL_CTX* context, std::unique_ptr<rtc::Socket> socket)
-      : Cache(context), AsyncSocketAdapter(new rtc::OpenSSLAdapter(socket.release(), &cache)) {
+      : Cache(context), AsyncSocketAdapter(new rtc::OpenSSLAdapter(new CleanSocket(socket.release()), &cache)) {
     adapter()->SetIgnoreBadCert(true);  // Its own check of the name knows no addresses; the context has done it.
   }
 
