@@ -61,6 +61,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   qelv::wyl::MediaStats getMediaStats(const std::string& /*mediaId*/) override { return {}; }
   qelv::wyl::MediaStats getTotalAudioStats() override { return {}; }
 
+  using IRoom::setOption;
   int setOption(int option, const void* value) override;
   int setOption(int option, const std::string& text) override;
   int getOption(int option, void* value) override;

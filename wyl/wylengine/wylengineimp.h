@@ -33,6 +33,7 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
   void release() override;
   bool isWorking() const override { return working_; }
 
+  using IWYLEngine::setOption;
   int setOption(EngineOption option, const void* value) override { return options_.setOption(option, value); }
   int setOption(EngineOption option, const std::string& text) override { return options_.setOption(option, text); }
   int getOption(EngineOption option, void* value) const override;
