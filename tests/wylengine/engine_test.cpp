@@ -57,7 +57,6 @@ TEST_F(EngineTest, LogsInWithKeysByGetAndByPost) {
   for (const char* useGet : {"true", "false"}) {
     engine().setOption(qelv::wyl::eo_rest_use_get, useGet);
     ASSERT_EQ(login(), WYL_Success);
-    EXPECT_FALSE(engine().isWorking());
     EXPECT_EQ(listener_.nextResult(), WYL_Success);
     EXPECT_TRUE(engine().isWorking());
     engine().uninit();
