@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "tests/service/pdu.h"
 #include "tests/service/standinservice.h"
 #include "tests/signalsession/client.h"
 #include "tests/signalsession/httpsproxy.h"
@@ -98,6 +99,14 @@ TEST_P(SignalSessionTest, ARefusalIsToldAndFinal) {
   service.room().cutConnections();
   for (int i = 0; i < 5; ++i) Clock::skip(3000);
   EXPECT_THAT(client.states(), ElementsAre(Pair(closed, 401)));
+}
+
+TEST_P(SignalSessionTest, AReplyWithoutAResultIsARefusal) {
+  StandInService service;
+  Client client(settings(service));
+  open(client, service);
+  service.room().send(wyltest::makePdu(room_pdu::OPEN_REP));
+  EXPECT_EQ(client.nextState(), Client::Told(closed, WYL_Error_UnExpected));
 }
 
 TEST_P(SignalSessionTest, CarriesPdusOfEveryLengthBothWays) {

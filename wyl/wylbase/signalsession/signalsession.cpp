@@ -180,11 +180,11 @@ void SignalSession::HandleOpenResponse(const std::string& body) {
     WYL_LOG_OF(this, WARNING) << "unreadable reply dropped";
     return;
   }
-  if (reply.result() != 0) {
-    WYL_LOG_OF(this, ERROR) << "Open signal channel failed. err =" << reply.result()
-                            << ", errmsg =" << reply.description();
+  const int result = reply.has_result() ? reply.result() : WYL_Error_UnExpected;
+  if (result != 0) {
+    WYL_LOG_OF(this, ERROR) << "Open signal channel failed. err =" << result << ", errmsg =" << reply.description();
     stop();
-    return tell(SignalState::closed, reply.result());
+    return tell(SignalState::closed, result);
   }
   if (reply.ping_timeout() > 0) pingTimeout_ = reply.ping_timeout();
   if (reply.ping_interval() > 0) pingInterval_ = reply.ping_interval();
