@@ -7,6 +7,7 @@
 #include "tests/signalsession/client.h"
 #include "tests/signalsession/httpsproxy.h"
 #include "tests/support/clock.h"
+#include "tests/support/deadaddress.h"
 #include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
 #include "wyl/global/globalmanager.h"
@@ -107,6 +108,18 @@ TEST_P(SignalSessionTest, AReplyWithoutAResultIsARefusal) {
   open(client, service);
   service.room().send(wyltest::makePdu(room_pdu::OPEN_REP));
   EXPECT_EQ(client.nextState(), Client::Told(closed, WYL_Error_UnExpected));
+}
+
+TEST_P(SignalSessionTest, FindsTheServerBehindADeadAddress) {
+  StandInService service;
+  const bool isTcp = GetParam() == SignalSession::Transport::tcp;
+  const int port = isTcp ? service.ports().room : service.ports().webSocket;
+  const wyltest::DeadAddress dead(port);
+  ASSERT_TRUE(dead.isReady());
+  Client client(settings(service));
+  const std::string host = "two.addresses:" + std::to_string(port);
+  client.connect(isTcp ? host : "ws://" + host + "/signal");
+  EXPECT_EQ(client.nextState(), Client::Told(SignalState::open, 0));
 }
 
 TEST_P(SignalSessionTest, CarriesPdusOfEveryLengthBothWays) {

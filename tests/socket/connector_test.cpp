@@ -1,20 +1,9 @@
 #include "wyl/wylbase/socket/connector.h"
 
-#include <dlfcn.h>
 #include <gmock/gmock.h>
-#include <netdb.h>
 
+#include "tests/support/deadaddress.h"
 #include "tests/support/event.h"
-
-/// The look-up of this program: "two.addresses" has 127.0.0.2 and 127.0.0.1.
-extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
-  static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-  if (strcmp(name, "two.addresses") != 0) return real(name, service, hints, found);
-  real("127.0.0.2", service, hints, found);
-  addrinfo* last = *found;
-  while (last->ai_next) last = last->ai_next;
-  return real("127.0.0.1", service, hints, &last->ai_next);
-}
 
 namespace rtcbase {
 namespace {
@@ -22,12 +11,11 @@ namespace {
 /// A server socket on a free port of this machine; nothing is ever accepted, which is enough to be connected to.
 class Listening {
  public:
-  explicit Listening(rtc::Thread& thread, const char* address = "127.0.0.1", int wantedPort = 0, int backlog = 5)
-      : thread_(thread) {
-    thread_.BlockingCall([&] {
+  explicit Listening(rtc::Thread& thread) : thread_(thread) {
+    thread_.BlockingCall([this] {
       socket_.reset(thread_.socketserver()->CreateSocket(AF_INET, SOCK_STREAM));
-      socket_->Bind(rtc::SocketAddress(address, wantedPort));
-      socket_->Listen(backlog);
+      socket_->Bind(rtc::SocketAddress("127.0.0.1", 0));
+      socket_->Listen(5);
       port = socket_->GetLocalAddress().port();
     });
   }
@@ -77,12 +65,8 @@ TEST_F(ConnectorTest, ConnectsToAddressesAndNames) {
 
 TEST_F(ConnectorTest, DoesNotWaitForAnAddressThatLeadsNowhere) {
   const Listening server(*thread_);
-  const Listening crowded(*thread_, "127.0.0.2", server.port, /*backlog=*/0);  // Takes one.
-  Connector first;
-  wyltest::Event isFull;
-  thread_->BlockingCall([&] { first.connect({"127.0.0.2", server.port}, {}, [&](auto, int) { isFull.happened(); }); });
-  ASSERT_TRUE(isFull.waited());
-
+  const wyltest::DeadAddress dead(server.port);
+  ASSERT_TRUE(dead.isReady());
   EXPECT_EQ(connect({"two.addresses", server.port}), 0);
 }
 

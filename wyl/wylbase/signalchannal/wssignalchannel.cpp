@@ -17,6 +17,7 @@ namespace {
 
 constexpr size_t kLongestMessage = 65536 + 16;  // A PDU and its padding.
 constexpr int kSecondsToClose = 5;
+constexpr int kNextAddress = 1;  // Timer.
 
 }  // namespace
 
@@ -124,7 +125,9 @@ class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, p
   void tell(Call call) {
     webrtc::MutexLock lock(&lock_);
     if (!channel_) return;
-    channel_->tasks_.post(channel_->thread_, [channel = channel_, call = std::move(call)] { call(*channel); });
+    channel_->tasks_.post(channel_->thread_, [link = this, channel = channel_, call = std::move(call)] {
+      if (channel->link_.get() == link) call(*channel);  // Not what an address has said that was given up since.
+    });
   }
 
   webrtc::Mutex lock_;
@@ -152,9 +155,10 @@ void WSSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy)
     untried_ = {peer().ipaddr()};
     return tryNext();
   }
-  resolver_.reset(new rtc::AsyncResolver);
-  resolver_->SignalDone.connect(this, &WSSignalChannel::onLookedUp);
-  resolver_->Start(peer());
+  lookUp_.start(peer(), [this](auto addresses, int /*error*/) {
+    untried_ = std::move(addresses);
+    onClosed();
+  });
 }
 
 void WSSignalChannel::send(std::vector<std::string> bodies) {
@@ -162,41 +166,40 @@ void WSSignalChannel::send(std::vector<std::string> bodies) {
 }
 
 void WSSignalChannel::close() {
-  resolver_.reset();
-  if (link_) {
-    link_->forgetChannel();
-    libwebsockets_->post([link = link_] { link->close(); });
-  }
+  lookUp_.cancel();
+  dropLink();
   tasks_.cancelAll();
+}
+
+void WSSignalChannel::dropLink() {
+  if (!link_) return;
+  link_->forgetChannel();
+  libwebsockets_->post([link = link_] { link->close(); });
 }
 
 rtc::SocketAddress& WSSignalChannel::peer() {
   return target_.proxy.type == rtc::PROXY_NONE ? target_.server : target_.proxy.address;
 }
 
-void WSSignalChannel::onLookedUp(rtc::AsyncResolverInterface* resolver) {
-  if (resolver != resolver_.get()) return;
-  untried_.assign(resolver_->addresses().rbegin(), resolver_->addresses().rend());
-  const int error = resolver_->GetError();
-  resolver_.reset();
-  if (!untried_.empty()) return tryNext();
-  WYL_LOG_OF(this, WARNING) << "Resolve failed. rv=" << error << ",host =" << peer().hostname();
-  owner_.onClosed();
-}
-
 void WSSignalChannel::tryNext() {
+  dropLink();
   peer().SetResolvedIP(untried_.back());
   untried_.pop_back();
   link_ = std::make_shared<Link>(this);
   libwebsockets_->post(
       [link = link_, libwebsockets = libwebsockets_.get(), target = target_] { link->open(libwebsockets, target); });
+  if (!untried_.empty()) tasks_.postDelayed(kNextAddress, thread_, kTimeForAddress, [this] { tryNext(); });
 }
 
 void WSSignalChannel::onConnected() {
+  tasks_.cancel(kNextAddress);
   untried_.clear();
   owner_.onConnected(target_.server, rtc::SocketAddress());
 }
 
-void WSSignalChannel::onClosed() { untried_.empty() ? owner_.onClosed() : tryNext(); }
+void WSSignalChannel::onClosed() {
+  tasks_.cancel(kNextAddress);
+  untried_.empty() ? owner_.onClosed() : tryNext();
+}
 
 }  // namespace rtcbase

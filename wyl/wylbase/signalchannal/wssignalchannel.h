@@ -5,17 +5,16 @@
 #include <string>
 #include <vector>
 
-#include "rtc_base/async_resolver.h"
-#include "rtc_base/third_party/sigslot/sigslot.h"
 #include "rtc_base/thread.h"
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylbase/signalchannal/signalchannel.h"
 #include "wyl/wylbase/signalchannal/websocketthread.h"
+#include "wyl/wylbase/socket/namelookup.h"
 
 namespace rtcbase {
 
 /// Each frame body is one binary message.
-class WSSignalChannel : public SignalChannel, public sigslot::has_slots<> {
+class WSSignalChannel : public SignalChannel {
  public:
   explicit WSSignalChannel(Owner& owner) : owner_(owner) {}
 
@@ -28,8 +27,8 @@ class WSSignalChannel : public SignalChannel, public sigslot::has_slots<> {
 
   /// Who has to be reached first: the proxy or the server.
   rtc::SocketAddress& peer();
-  void onLookedUp(rtc::AsyncResolverInterface* resolver);
   void tryNext();
+  void dropLink();
 
   void onConnected();
   void onClosed();
@@ -39,10 +38,7 @@ class WSSignalChannel : public SignalChannel, public sigslot::has_slots<> {
   const std::shared_ptr<WebSocketThread> libwebsockets_ = WebSocketThread::Instance();
   WebSocketThread::Target target_;
 
-  struct DestroyLater {
-    void operator()(rtc::AsyncResolver* resolver) const { resolver->Destroy(/*wait=*/false); }
-  };
-  std::unique_ptr<rtc::AsyncResolver, DestroyLater> resolver_;
+  NameLookUp lookUp_;
   std::vector<rtc::IPAddress> untried_;  // The next one last.
   std::shared_ptr<Link> link_;
   rtcimp::PostedTasks tasks_;

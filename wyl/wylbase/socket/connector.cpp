@@ -1,6 +1,5 @@
 #include "wyl/wylbase/socket/connector.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <utility>
 
@@ -14,8 +13,6 @@
 namespace rtcbase {
 namespace {
 
-/// An address that leads nowhere must not use up the time for the others.
-constexpr webrtc::TimeDelta kTimeForAddress = webrtc::TimeDelta::Seconds(2);
 constexpr int kNextAddress = 1;  // Timer.
 
 }  // namespace
@@ -43,7 +40,7 @@ void Connector::connect(const Target& target, const rtc::ProxyInfo& proxy, Done 
 
 void Connector::cancel() {
   tasks_.cancelAll();
-  resolver_.reset();
+  lookUp_.cancel();
   untried_.clear();
   if (socket_) socket_->Close();
   socket_.reset();
@@ -51,27 +48,17 @@ void Connector::cancel() {
 }
 
 void Connector::lookUpAgain() {
-  if (resolver_) lookUp();
+  if (isLookingUp()) lookUp();
 }
 
 void Connector::lookUp() {
-  resolver_.reset(new rtc::AsyncResolver);
-  resolver_->SignalDone.connect(this, &Connector::onLookedUp);
-  resolver_->Start(address_);
+  lookUp_.start(address_, [this](auto addresses, int error) { onLookedUp(std::move(addresses), error); });
 }
 
-void Connector::onLookedUp(rtc::AsyncResolverInterface* resolver) {
-  if (resolver != resolver_.get()) return;
+void Connector::onLookedUp(std::vector<rtc::IPAddress> addresses, int error) {
   lookedUpAt_ = rtc::TimeMillis();
-  const int error = resolver_->GetError();
-  untried_.assign(resolver_->addresses().rbegin(), resolver_->addresses().rend());
-  untried_.erase(std::unique(untried_.begin(), untried_.end()), untried_.end());  // One for each kind of socket.
-  resolver_.reset();
-  if (error != 0 || untried_.empty()) {
-    WYL_LOG_OF(this, WARNING) << "Resolve failed. rv=" << error << ",host =" << address_.hostname();
-    return later(&Connector::finish, error != 0 ? error : EHOSTUNREACH);
-  }
-  tryNext();
+  untried_ = std::move(addresses);
+  untried_.empty() ? later(&Connector::finish, error) : tryNext();
 }
 
 void Connector::tryNext() {

@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
-#include "rtc_base/async_resolver.h"
 #include "rtc_base/proxy_info.h"
 #include "rtc_base/socket.h"
 #include "rtc_base/third_party/sigslot/sigslot.h"
 #include "wyl/thread/postedtasks.h"
+#include "wyl/wylbase/socket/namelookup.h"
 
 namespace rtcbase {
 
@@ -42,7 +42,7 @@ class Connector : public sigslot::has_slots<> {
 
   /// Asks for the server's addresses once more if there is no answer yet.
   void lookUpAgain();
-  bool isLookingUp() const { return resolver_ != nullptr; }
+  bool isLookingUp() const { return lookUp_.isRunning(); }
 
   /// When the look-up ended, in `rtc::TimeMillis`; 0 when there was none.
   int64_t lookedUpAt() const { return lookedUpAt_; }
@@ -52,7 +52,7 @@ class Connector : public sigslot::has_slots<> {
 
  private:
   void lookUp();
-  void onLookedUp(rtc::AsyncResolverInterface* resolver);
+  void onLookedUp(std::vector<rtc::IPAddress> addresses, int error);
   void tryNext();
   std::unique_ptr<rtc::Socket> makeSocket() const;
   void onConnected(rtc::Socket* socket);
@@ -68,10 +68,7 @@ class Connector : public sigslot::has_slots<> {
   rtc::ProxyInfo proxy_;
   Done done_;
 
-  struct DestroyLater {
-    void operator()(rtc::AsyncResolver* resolver) const { resolver->Destroy(/*wait=*/false); }
-  };
-  std::unique_ptr<rtc::AsyncResolver, DestroyLater> resolver_;
+  NameLookUp lookUp_;
   int64_t lookedUpAt_ = 0;
   std::vector<rtc::IPAddress> untried_;  // The next one last.
   rtc::SocketAddress address_;
