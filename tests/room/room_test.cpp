@@ -5,6 +5,7 @@
 #include <future>
 #include <thread>
 
+#include "tests/service/pdu.h"
 #include "tests/service/standinservice.h"
 #include "tests/support/clock.h"
 #include "tests/support/event.h"
@@ -17,6 +18,7 @@ namespace qelv::wyl {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 using testing::StartsWith;
 using wyltest::Participant;
 
@@ -149,6 +151,26 @@ TEST_F(RoomTest, HearsOnceThatItWasClosedAndStaysOut) {
   bob.hears("onConnectionStatus 3");
   endEngine();
   EXPECT_THAT(bob.heard(), testing::Contains(StartsWith("onLeaveIndication")).Times(1));
+}
+
+TEST_F(RoomTest, StaysOutAfterARemovalWhateverTheServerForgets) {
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onJoinResult 0");
+  service_.room("lobby").remove("anna", 7);
+  anna.hears("onLeaveIndication 7 ");
+
+  service_.room().forget();
+  anna.hears("onConnectionStatus 1");
+  wyltest::Clock::skip(kRetry);
+  anna.hears("onConnectionStatus 2");  // And is asked to join anew.
+  room_pdu::RoomDataInfo data;
+  data.set_room_id("lobby");
+  data.add_kvs()->set_key("later");
+  service_.room().send(wyltest::makePdu(room_pdu::ROOM_DATA_INFO, data));
+  anna.hears("onAppDataNotify later ");
+  EXPECT_THAT(service_.room("lobby").users(), IsEmpty());
+  endEngine();
 }
 
 TEST_F(RoomTest, TwoHundredSeeEachOther) {

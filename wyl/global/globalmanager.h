@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "rtc_base/synchronization/mutex.h"
-
 #include "rtc_base/thread_annotations.h"
 
 namespace rtcimp {

@@ -50,6 +50,7 @@ void RoomEntry::leave() {
 }
 
 void RoomEntry::enterAgain() {
+  if (!isWelcome_) return;
   dropAttempt();
   stage_ = Stage::returning;
   if (lostAt_ == 0) {
@@ -120,21 +121,26 @@ void RoomEntry::connect(const std::string& address) {
   isWebSocket ? SplitWsUrl(address, host, path, port, secure) : SplitUrl(address, host, path, port);
   NetworkGatewayImp::translate(host, port);
 
+  session_ = makeSession(isWebSocket ? SignalSession::Transport::webSocket : SignalSession::Transport::tcp);
+  session_->AddListener(this);
+  session_->SetWssLink(path, secure);
+  applyReconnectOptions();
+  if (session_->Connect(host, port) != WYL_Success) fail(WYL_Error_Net_ChannelSignal_Failure);
+}
+
+std::shared_ptr<SignalSession> RoomEntry::makeSession(SignalSession::Transport transport) const {
   bool autoDetectProxy = true;
   host_.getOption(qelv::wyl::eo_reserved_9, &autoDetectProxy);
-  session_ = SignalSession::Create({
+  const auto session = SignalSession::Create({
       .name = roomId_,
       .accessToken = accessToken(),
       .isCluster = host_.serverConfig().isCluster,
       .version = GetSdkVersionString(),
       .autoDetectProxy = autoDetectProxy,
-      .transport = isWebSocket ? SignalSession::Transport::webSocket : SignalSession::Transport::tcp,
+      .transport = transport,
   });
-  session_->AddListener(this);
-  session_->SetWssLink(path, secure);
-  if (options_.get<bool>(qelv::wyl::ro_encrypt_signalling)) session_->SetKey(host_.serverConfig().signalKey);
-  applyReconnectOptions();
-  if (session_->Connect(host, port) != WYL_Success) fail(WYL_Error_Net_ChannelSignal_Failure);
+  if (options_.get<bool>(qelv::wyl::ro_encrypt_signalling)) session->SetKey(host_.serverConfig().signalKey);
+  return session;
 }
 
 std::string RoomEntry::chooseAddress(const std::string& tcp, const std::string& webSocket) const {
@@ -167,7 +173,8 @@ void RoomEntry::sendInvitation() {
   info->mutable_user_policy();
   info->set_user_agent(visitor_.user.userAgent.empty() ? GetSdkPlatform() : visitor_.user.userAgent);
   info->set_user_resources(userResources());
-  session_->Send(packPacket(room_pdu::INVITE_ROOM_REQ1, 0, 0, toBytes(request)));
+  const int result = session_->Send(packPacket(room_pdu::INVITE_ROOM_REQ1, 0, 0, toBytes(request)));
+  if (result != WYL_Success) fail(result);
 }
 
 std::string RoomEntry::userResources() const {

@@ -50,10 +50,10 @@ class RoomEntry final : private SignalSession::Listener {
   /// Ends everything; the owner hears nothing more. What was sent before still goes out.
   void leave();
 
-  /// Joins anew, as the server asks for.
+  /// Joins anew, as the server asks for. Not after `stayOut`.
   void enterAgain();
 
-  /// The visitor was removed: the room is not joined anew when the connection goes.
+  /// The visitor was removed: the room is not joined anew until `enter`.
   void stayOut() { isWelcome_ = false; }
 
   /// For a change of network: renews the connection.
@@ -76,6 +76,7 @@ class RoomEntry final : private SignalSession::Listener {
   void askCluster();
   void onClusterReply(int result);
   void connect(const std::string& address);
+  std::shared_ptr<SignalSession> makeSession(SignalSession::Transport transport) const;
   void sendInvitation();
   void HandleInviteResponse(const std::string& body);
   void fail(int result);

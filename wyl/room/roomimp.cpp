@@ -18,12 +18,19 @@ namespace {
 
 constexpr webrtc::TimeDelta kTimeToReturn = webrtc::TimeDelta::Seconds(30);
 
+/// As the service takes users: without blanks around, and never without a name.
+User tidied(User user) {
+  TrimString(user.userId);
+  TrimString(user.userName);
+  if (user.userName.empty()) user.userName = user.userId;
+  return user;
+}
+
 }  // namespace
 
 RoomImp::RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId, const std::string& userId,
                  rtc::Thread* workThread, rtc::Thread* signalThread)
-    : ModuleWithListener(workThread, signalThread),
-      PduReceiver(static_cast<RoomServices&>(*this)),
+    : RoomPart(static_cast<RoomServices&>(*this), workThread, signalThread),
       manager_(manager),
       host_(host),
       roomId_(roomId),
@@ -68,10 +75,7 @@ int RoomImp::setMultiDeviceManager(qelv::wyl::MultiDeviceManager* manager) {
 
 int RoomImp::join(const User& user, const std::string& password, JoinCallback callback, const std::string& token) {
   return onWorkThread([&]() -> int {
-    User self = user;
-    TrimString(self.userId);
-    TrimString(self.userName);
-    if (self.userName.empty()) self.userName = self.userId;
+    const User self = tidied(user);
     WYL_LOG_OF(this, INFO) << "stats time join begin... roomId=" << roomId_ << ",userName=" << self.userName
                            << ",userId=" << self.userId << ",userAgent=" << self.userAgent;
 
@@ -120,20 +124,17 @@ int RoomImp::leave(int reason) {
   return onWorkThread([&]() -> int {
     WYL_LOG_OF(this, INFO) << "roomId=" << roomId_ << ",real roomid=" << realRoomId_ << ",reason=" << reason;
     if (entry_.isInside()) {
-      room_pdu::UserMsg message;
-      message.set_node_id(static_cast<int32_t>(getSelfUser().nodeId));
-      message.set_opt(room_pdu::leave);
-      message.set_reason(0);
-      message.set_opt_node_id(static_cast<int32_t>(getSelfUser().nodeId));
-      SendData(room_pdu::USER_MSG, 0, message);
+      room_pdu::UserMsg message = ownUserMsg(room_pdu::leave, 0);
+      message.set_opt_node_id(message.node_id());
+      SendData(room_pdu::USER_MSG, kServer, message);
     }
     entry_.leave();
+    UnInit();
     users_.UnInit();
     chat_.UnInit();
     devices_.Clear();
     appData_.clear();
     options_.setOption(qelv::wyl::ro_custom_server_address, std::string());
-    callbacks_.cancelAll();
     joinResults_.cancelAll();
     joinCallback_ = nullptr;
     return WYL_Success;
@@ -147,7 +148,7 @@ int RoomImp::close() {
     room_pdu::CloseRoomReq request;
     request.set_node_id(static_cast<int32_t>(getSelfUser().nodeId));
     request.set_room_id(realRoomId_);
-    return SendData(room_pdu::CLOSE_ROOM_REQ, 0, request);
+    return SendData(room_pdu::CLOSE_ROOM_REQ, kServer, request);
   });
 }
 
@@ -165,12 +166,12 @@ int RoomImp::isRoomWorking() const {
   return WYL_Error_Wrong_Status;
 }
 
-template <typename Body>
-int RoomImp::inWorkingRoom(Body&& body) const {
-  return onWorkThread([&]() -> int {
-    const int result = isRoomWorking();
-    return result != WYL_Success ? result : body();
-  });
+room_pdu::UserMsg RoomImp::ownUserMsg(room_pdu::UserMsgOpt how, int reason) const {
+  room_pdu::UserMsg message;
+  message.set_node_id(static_cast<int32_t>(getSelfUser().nodeId));
+  message.set_opt(how);
+  message.set_reason(reason);
+  return message;
 }
 
 int RoomImp::kickoutUser(int reason, const std::string& userId) {
@@ -181,14 +182,10 @@ int RoomImp::kickoutUser(int reason, const std::string& userId) {
     if (user.userId.empty()) return WYL_Error_Invalid_Arg;
     WYL_LOG_OF(this, INFO) << "reason=" << reason << ",userId=" << id;
 
-    const auto self = static_cast<int32_t>(getSelfUser().nodeId);
-    room_pdu::UserMsg removal;
-    removal.set_node_id(self);
-    removal.set_opt(room_pdu::kickoff);
-    removal.set_reason(reason);
-    removal.set_opt_node_id(self);
+    room_pdu::UserMsg removal = ownUserMsg(room_pdu::kickoff, reason);
+    removal.set_opt_node_id(removal.node_id());
     room_pdu::UserIndiction message;
-    message.set_operator_id(self);
+    message.set_operator_id(removal.node_id());
     message.set_type(room_pdu::USER_MSG);
     message.set_body(toBytes(removal));
     return SendData(room_pdu::USER_INDICTION, user.nodeId, message);
@@ -211,7 +208,7 @@ int RoomImp::sendPublicData(const char* data, uint32_t length) {
     if (int result = InputPointArgValid(data, static_cast<int32_t>(length != 0))) return result;
     room_pdu::DATA message;
     message.set_content(data, length);
-    return SendData(room_pdu::PUBLIC_DATA, 0, message);
+    return SendData(room_pdu::PUBLIC_DATA, kServer, message);
   });
 }
 
@@ -248,8 +245,9 @@ int RoomImp::updateAppData(const std::string& key, const std::string& value) {
     room_pdu::RoomKV* const pair = message.add_kvs();
     pair->set_key(name);
     pair->set_value(text);
-    appData_[name] = text;
-    return SendData(room_pdu::ROOM_DATA_INFO, 0, message);
+    const int result = SendData(room_pdu::ROOM_DATA_INFO, kServer, message);
+    if (result == WYL_Success) appData_[name] = text;
+    return result;
   });
 }
 
@@ -339,15 +337,9 @@ void RoomImp::HandleCloseFromServer(const room_pdu::CloseRoomMsg& body) {
                           << ",my room_id=" << roomId_ << ",real roomid = " << realRoomId_;
 }
 
-void RoomImp::HandlePublicData(const room_pdu::DATA& body, const User& sender) {
-  notify([data = body.content(), from = sender.userId](IListener& listener) {
-    listener.onPublicData(data.data(), static_cast<uint32_t>(data.size()), from);
-  });
-}
-
-void RoomImp::HandlePrivateData(const room_pdu::DATA& body, const User& sender) {
-  notify([data = body.content(), from = sender.userId](IListener& listener) {
-    listener.onPrivateData(data.data(), static_cast<uint32_t>(data.size()), from);
+void RoomImp::tellData(DataCallback callback, const room_pdu::DATA& body, const User& sender) {
+  notify([callback, data = body.content(), from = sender.userId](IListener& listener) {
+    (listener.*callback)(data.data(), static_cast<uint32_t>(data.size()), from);
   });
 }
 
@@ -367,11 +359,7 @@ void RoomImp::HandleStreamTimeOut(const room_pdu::StreamKeepAliveTimeoutNotify& 
 void RoomImp::KickoutByServer(int reason, const std::string& fromUserId) { tellRemoval(reason, fromUserId); }
 
 void RoomImp::KickoutByOthers(int reason, const std::string& fromUserId) {
-  room_pdu::UserMsg message;
-  message.set_node_id(static_cast<int32_t>(getSelfUser().nodeId));
-  message.set_opt(room_pdu::kickoff);
-  message.set_reason(0);
-  SendData(room_pdu::USER_MSG, 0, message);
+  SendData(room_pdu::USER_MSG, kServer, ownUserMsg(room_pdu::kickoff, 0));
   tellRemoval(reason, fromUserId);
 }
 

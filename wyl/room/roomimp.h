@@ -21,9 +21,8 @@ class RoomManager;
 /// A room: who and what is in it, its modules, and the road between them and the room server. All state lives on
 /// "SDKThread".
 class RoomImp final : public qelv::wyl::IRoom,
-                      private ModuleWithListener<qelv::wyl::IRoom::IListener>,
                       private RoomServices,
-                      public PduReceiver,
+                      public RoomPart<qelv::wyl::IRoom::IListener>,
                       private RoomEntry::Owner,
                       private UserManagerImp::Owner {
  public:
@@ -77,8 +76,8 @@ class RoomImp final : public qelv::wyl::IRoom,
   // RoomServices
   qelv::wyl::IRoom* getRoom() override { return this; }
   qelv::wyl::IMUserManager* getUserManager() override { return &users_; }
-  rtc::Thread* getWorkThread() const override { return ModuleWithListener::getWorkThread(); }
-  rtc::Thread* getSignalThread() const override { return ModuleWithListener::getSignalThread(); }
+  rtc::Thread* getWorkThread() const override { return RoomPart::getWorkThread(); }
+  rtc::Thread* getSignalThread() const override { return RoomPart::getSignalThread(); }
   int isRoomWorking() const override;
   int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override;
   const qelv::wyl::User& getSelfUser() const override { return users_.self(); }
@@ -101,13 +100,19 @@ class RoomImp final : public qelv::wyl::IRoom,
   void HandleCloseRoomResponse(const room_pdu::CloseRoomRep& body);
   void HandleCloseFromServer(const room_pdu::CloseRoomMsg& body);
   void HandleRejoinFromServer(const room_pdu::RejoinRoomMsg& /*body*/) { entry_.enterAgain(); }
-  void HandlePublicData(const room_pdu::DATA& body, const qelv::wyl::User& sender);
-  void HandlePrivateData(const room_pdu::DATA& body, const qelv::wyl::User& sender);
+  void HandlePublicData(const room_pdu::DATA& body, const qelv::wyl::User& sender) {
+    tellData(&IListener::onPublicData, body, sender);
+  }
+  void HandlePrivateData(const room_pdu::DATA& body, const qelv::wyl::User& sender) {
+    tellData(&IListener::onPrivateData, body, sender);
+  }
   void HandleOutgoingInviteStatusNotify(const room_pdu::OutgoingInviteStatusNotify& body);
   void HandleStreamTimeOut(const room_pdu::StreamKeepAliveTimeoutNotify& body);
 
-  template <typename Body>
-  int inWorkingRoom(Body&& body) const;
+  using DataCallback = void (IListener::*)(const char* data, uint32_t length, const std::string& fromUserId);
+  void tellData(DataCallback callback, const room_pdu::DATA& body, const qelv::wyl::User& sender);
+
+  room_pdu::UserMsg ownUserMsg(room_pdu::UserMsgOpt how, int reason) const;
   void enter();
   void deliverJoinResult(int result);
   void tellRemoval(int reason, const std::string& fromUserId);

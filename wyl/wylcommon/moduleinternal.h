@@ -77,9 +77,8 @@ class ModuleWithListener : public ModuleInternal {
     waitForRunningCallback();
   }
 
-  /// Calls the listener of this moment on the signal thread. `call` carries copies of what it passes on: capture them
-  /// as
-  /// `[text = text]`, since what a plain `[text]` copies from a const reference can never be moved again.
+  /// Calls the listener of this moment on the signal thread. `call` carries copies of what it passes on. Capture them
+  /// as `[text = text]`: what a plain `[text]` copies from a const reference can never be moved again.
   template <typename Call>
   void notify(Call&& call) {
     webrtc::MutexLock lock(&lock_);

@@ -9,8 +9,8 @@
 
 namespace rtcimp {
 
-/// A part of a room with a listener of its own. All its state lives on "SDKThread": public calls are carried there,
-/// PDUs arrive there. It serves one stay in the room after the other.
+/// The room itself, or a part of it with a listener of its own. All its state lives on "SDKThread": public calls are
+/// carried there, PDUs arrive there. It serves one stay in the room after the other.
 template <typename Listener>
 class RoomPart : public PduReceiver, protected ModuleWithListener<Listener> {
  public:
@@ -22,8 +22,9 @@ class RoomPart : public PduReceiver, protected ModuleWithListener<Listener> {
   }
 
  protected:
-  explicit RoomPart(RoomServices& room)
-      : PduReceiver(room), ModuleWithListener<Listener>(room.getWorkThread(), room.getSignalThread()) {}
+  explicit RoomPart(RoomServices& room) : RoomPart(room, room.getWorkThread(), room.getSignalThread()) {}
+  RoomPart(RoomServices& room, rtc::Thread* workThread, rtc::Thread* signalThread)
+      : PduReceiver(room), ModuleWithListener<Listener>(workThread, signalThread) {}
 
   /// The body of a public call that needs a joined room; the call answers 1015 without one.
   template <typename Body>
