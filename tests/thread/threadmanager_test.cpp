@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
 #include "wyl/global/globalmanager.h"
 
@@ -49,6 +50,27 @@ TEST_F(ThreadManagerTest, TheLastTasksMayStillCallDownAndPostUp) {
   });
   GlobalManager::Destroy();
   EXPECT_EQ(calls, 2);
+}
+
+TEST_F(ThreadManagerTest, WhoReadsASocketMayWaitForAnotherThread) {
+  struct Reader : sigslot::has_slots<> {
+    void onRead(rtc::Socket* socket) {
+      socket->RecvFrom(&byte, 1, nullptr, nullptr);
+      ThreadManagerImp::Instance()->getWorkerThread()->BlockingCall([this] { read.happened(); });
+    }
+    char byte = 0;
+    wyltest::Event read;
+  } reader;
+  std::unique_ptr<rtc::Socket> socket;
+  rtc::Thread* const thread = ThreadManagerImp::Instance()->getSdkThread();
+  thread->BlockingCall([&] {
+    socket.reset(thread->socketserver()->CreateSocket(AF_INET, SOCK_DGRAM));
+    socket->Bind({"127.0.0.1", 0});
+    socket->SignalReadEvent.connect(&reader, &Reader::onRead);
+    socket->SendTo("x", 1, socket->GetLocalAddress());
+  });
+  EXPECT_TRUE(reader.read.waited());
+  thread->BlockingCall([&] { socket.reset(); });
 }
 
 }  // namespace
