@@ -32,14 +32,31 @@ void changeSinks(Change change) {
   return true;
 }();
 
-/// The media engine writes whole messages at its chattiest level, with what they carry.
+/// "Cand[<ten fields>:<password>:<three fields>]", where an address may stand in brackets of its own.
+void hidePassword(std::string& text, size_t candidate) {
+  size_t end = text.find('[', candidate);
+  for (int open = 1; open > 0;) {
+    end = text.find_first_of("[]", end + 1);
+    if (end == std::string::npos) return;
+    open += text[end] == '[' ? 1 : -1;
+  }
+  for (int field = 0; field < 3; ++field) end = text.rfind(':', end - 1);
+  const size_t start = text.rfind(':', end - 1) + 1;
+  if (candidate < start && start < end) text.replace(start, end - start, "***");
+}
+
+/// The media engine writes whole messages at its chattiest level, with what they carry, and the keys of connections.
 std::string withoutSecrets(std::string text) {
-  for (const std::string_view name : {"Authorization: ", "a=ice-pwd:"}) {
-    for (size_t found = 0; (found = text.find(name, found)) != std::string::npos;) {
-      found += name.size();
-      text.replace(found, text.find_first_of("\r\n", found) - found, "***");
+  static constexpr struct {
+    std::string_view name, end;
+  } kSecrets[] = {{"Authorization: ", "\r\n"}, {"a=ice-pwd:", "\r\n"}, {" pwd: ", " \r\n"}, {"password_=", " ,\r\n"}};
+  for (const auto& secret : kSecrets) {
+    for (size_t found = 0; (found = text.find(secret.name, found)) != std::string::npos;) {
+      found += secret.name.size();
+      text.replace(found, text.find_first_of(secret.end, found) - found, "***");
     }
   }
+  for (size_t found = 0; (found = text.find("Cand[", found)) != std::string::npos; ++found) hidePassword(text, found);
   return text;
 }
 
