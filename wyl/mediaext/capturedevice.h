@@ -1,0 +1,30 @@
+#ifndef WYL_MEDIAEXT_CAPTUREDEVICE_H_
+#define WYL_MEDIAEXT_CAPTUREDEVICE_H_
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "media/base/video_common.h"
+#include "wyl/mediaext/videocapturer.h"
+#include "wyl/videooption.h"
+
+namespace rtcimp {
+
+/// A camera of this machine, as its driver tells it. It may be gone when it is asked or opened.
+struct CaptureDevice {
+  std::string uniqueId;
+  std::string name;
+  std::function<std::vector<qelv::wyl::CameraCapability>()> capabilities;  ///< A driver may not know the frame rate: 0.
+  std::function<std::shared_ptr<VideoCapturer>()> open;                    ///< Null when it cannot be opened.
+};
+
+/// Every camera that the kit can open, of all kinds: those of the system, then the synthetic ones.
+std::vector<CaptureDevice> captureDevices();
+
+std::vector<cricket::VideoFormat> toFormats(const std::vector<qelv::wyl::CameraCapability>& capabilities);
+
+}  // namespace rtcimp
+
+#endif  // WYL_MEDIAEXT_CAPTUREDEVICE_H_

@@ -1,0 +1,67 @@
+#ifndef WYL_WYLBASE_CAPTURE_CAPTUREFACTORY_H_
+#define WYL_WYLBASE_CAPTURE_CAPTUREFACTORY_H_
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "rtc_base/synchronization/mutex.h"
+#include "rtc_base/thread_annotations.h"
+#include "wyl/mediaext/capturedevice.h"
+#include "wyl/thread/postedtasks.h"
+
+namespace rtcimp {
+
+/// One capturer for each device, shared by everything that shows or sends its picture. From any thread.
+///
+/// The factory keeps no capturer alive. A camera closes when its last holder lets go; the capturer of an external
+/// input, which the application holds, is stopped within a second after everybody else has let go.
+class CaptureFactory {
+ public:
+  using FindDevices = std::function<std::vector<CaptureDevice>()>;
+
+  /// The process's factory, made by the first call. Lives until the global registry is destroyed.
+  static CaptureFactory* Instance();
+
+  explicit CaptureFactory(FindDevices findDevices = captureDevices);
+  ~CaptureFactory();
+
+  /// Opens the camera with that id, or else that name, unless it is open. Null when that fails.
+  std::shared_ptr<VideoCapturer> GetVideoCapture(const std::string& deviceId);
+
+  /// Null when nobody uses the device.
+  std::shared_ptr<VideoCapturer> FindVideoCapture(const std::string& deviceId);
+
+  /// Enters the capturer of an external input and returns it. An earlier one under that id is stopped.
+  std::shared_ptr<VideoCapturer> CreateVideoCaptureByFakeCapture(const std::string& deviceId,
+                                                                 std::shared_ptr<VideoCapturer> capturer);
+
+  /// Stops and forgets the capturer of an external input. A camera goes on for those who still hold it.
+  void StopCapture(const std::string& deviceId);
+
+  /// Frames a second that screens are captured with at least: 1 to 31, other values are ignored.
+  void SetCaptureFps(int32_t fps);
+  int32_t GetCaptureFps() const { return captureFps_; }
+
+ private:
+  void sweepLater();
+  void sweep();
+
+  const FindDevices findDevices_;
+  std::atomic<int32_t> captureFps_{15};
+
+  webrtc::Mutex opening_;  // Held while a camera is opened: two callers who ask at once get the same capturer.
+
+  webrtc::Mutex lock_;
+  std::map<std::string, std::weak_ptr<VideoCapturer>> captures_ RTC_GUARDED_BY(lock_);
+
+  PostedTasks tasks_;  // The last member: the sweep uses the others.
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLBASE_CAPTURE_CAPTUREFACTORY_H_
