@@ -1,0 +1,57 @@
+#ifndef TESTS_SUPPORT_SOUNDSERVER_H_
+#define TESTS_SUPPORT_SOUNDSERVER_H_
+
+#include <poll.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <string>
+
+#include "tests/support/folder.h"
+
+namespace wyltest {
+
+/// A PulseAudio server of the test's own, which this process uses while it lives. It has the speakers "First" and
+/// "Second", the microphones "HearsFirst" and "HearsSecond" in front of them, and the microphones "Tone" and "Silence".
+class SoundServer {
+ public:
+  SoundServer() {
+    isRunning_ = run("-n --daemonize --exit-idle-time=30 --disable-shm --log-target=file:" + folder_.path("log") +
+                     module("native-protocol-unix auth-anonymous=1 socket=" + folder_.path("socket")) +
+                     module("null-sink sink_name=first sink_properties=device.description=First") +
+                     module("null-sink sink_name=second sink_properties=device.description=Second") +
+                     module("remap-source master=first.monitor source_properties=device.description=HearsFirst") +
+                     module("remap-source master=second.monitor source_properties=device.description=HearsSecond") +
+                     module("null-source max_latency_msec=20 description=Silence") +
+                     module("sine-source source_properties=device.description=Tone"));
+    setenv("PULSE_SERVER", ("unix:" + folder_.path("socket")).c_str(), /*replace=*/1);
+  }
+  ~SoundServer() {
+    unsetenv("PULSE_SERVER");
+    pid_t server = 0;
+    std::ifstream(folder_.path("pid")) >> server;
+    pollfd end{.fd = static_cast<int>(syscall(SYS_pidfd_open, server, 0)), .events = POLLIN};
+    if (run("--kill")) poll(&end, 1, /*timeout=*/10000);  // Until then it uses the folder.
+    close(end.fd);
+  }
+
+  bool isRunning() const { return isRunning_; }
+
+ private:
+  static std::string module(const std::string& nameAndArguments) { return " --load='module-" + nameAndArguments + "'"; }
+
+  /// The server answers as soon as it is ready.
+  bool run(const std::string& arguments) const {
+    const std::string home = folder_.path("");
+    return std::system(("HOME=" + home + " PULSE_RUNTIME_PATH=" + home + " pulseaudio " + arguments).c_str()) == 0;
+  }
+
+  const Folder folder_;
+  bool isRunning_ = false;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SUPPORT_SOUNDSERVER_H_

@@ -1,0 +1,15 @@
+#ifndef WYL_STREAM_PULSESOUND_H_
+#define WYL_STREAM_PULSESOUND_H_
+
+#include "api/scoped_refptr.h"
+#include "modules/audio_device/include/audio_device.h"
+
+namespace rtcimp {
+
+/// The engine's PulseAudio module, initialised; null when no server with a speaker answers. After the end of its server
+/// it refuses to start, where the engine's own hangs or ends the process.
+rtc::scoped_refptr<webrtc::AudioDeviceModule> CreatePulseSound();
+
+}  // namespace rtcimp
+
+#endif  // WYL_STREAM_PULSESOUND_H_
