@@ -1,0 +1,75 @@
+#include "wyl/mediaext/peerfactorybuilder.h"
+
+#include <gmock/gmock.h>
+
+#include <string>
+#include <vector>
+
+#include "api/task_queue/default_task_queue_factory.h"
+#include "tests/support/mediapair.h"
+
+namespace {
+
+using wyltest::GreyCamera;
+using wyltest::Peer;
+
+class PeerFactoryTest : public testing::Test {
+ protected:
+  rtc::scoped_refptr<webrtc::AudioDeviceModule> silence() {
+    return threads_.getWorkerThread()->BlockingCall(
+        [&] { return webrtc::AudioDeviceModule::Create(webrtc::AudioDeviceModule::kDummyAudio, queues_.get()); });
+  }
+
+  rtcimp::ThreadManagerImp threads_;
+  const std::unique_ptr<webrtc::TaskQueueFactory> queues_ = webrtc::CreateDefaultTaskQueueFactory();
+  const rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_ =
+      wyltest::withLoopback(rtcimp::BuildPeerFactory(threads_, silence()));
+};
+
+/// "opus:111 ..." of one media section.
+std::string codecsOf(const std::string& offer, const std::string& medium) {
+  std::string codecs;
+  const size_t section = offer.find("m=" + medium);
+  const std::string attribute = "a=rtpmap:";
+  for (size_t at = offer.find(attribute, section); at < offer.find("\nm=", section);
+       at = offer.find(attribute, at + 1)) {
+    const std::string map = offer.substr(at + attribute.size(), offer.find('/', at) - at - attribute.size());
+    const size_t blank = map.find(' ');
+    codecs += map.substr(blank + 1) + ":" + map.substr(0, blank) + " ";
+  }
+  return codecs;
+}
+
+TEST_F(PeerFactoryTest, OffersEachCodecOnce) {
+  Peer peer(*factory_);
+  peer->AddTransceiver(cricket::MEDIA_TYPE_AUDIO);
+  peer->AddTransceiver(cricket::MEDIA_TYPE_VIDEO);
+
+  const std::string offer = peer.describe();
+
+  EXPECT_THAT(codecsOf(offer, "audio"),
+              testing::StartsWith("opus:111 red:63 ISAC:103 ISAC:104 G722:9 ILBC:102 PCMU:0"));
+  EXPECT_EQ(codecsOf(offer, "video"), "VP8:96 rtx:97 VP9:98 rtx:99 H264:100 rtx:101 red:125 rtx:124 ulpfec:127 ");
+  EXPECT_THAT(offer,
+              testing::HasSubstr("a=fmtp:100 level-asymmetry-allowed=1;packetization-mode=1;profile-level-id=42e01f"));
+}
+
+TEST_F(PeerFactoryTest, SendsVideoInEveryCodec) {
+  for (const std::string preferred : {"VP8", "VP9", "H264"}) {
+    SCOPED_TRACE(preferred);
+    Peer viewer(*factory_), sender(*factory_);
+    auto codecs = factory_->GetRtpReceiverCapabilities(cricket::MEDIA_TYPE_VIDEO).codecs;
+    std::stable_partition(codecs.begin(), codecs.end(), [&](const auto& codec) { return codec.name == preferred; });
+    const auto transceiver = viewer->AddTransceiver(cricket::MEDIA_TYPE_VIDEO).MoveValue();
+    ASSERT_TRUE(transceiver->SetCodecPreferences(codecs).ok());
+    const auto camera = rtc::make_ref_counted<GreyCamera>();
+    sender->AddTrack(factory_->CreateVideoTrack("camera", camera.get()), {"stream"});
+
+    ASSERT_TRUE(connect(viewer, sender));
+
+    EXPECT_TRUE(viewer.sees(*camera));
+    EXPECT_EQ(sender->GetSenders().front()->GetParameters().codecs.front().name, preferred);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,37 @@
+#ifndef WYL_STREAM_PEERFACTORY_H_
+#define WYL_STREAM_PEERFACTORY_H_
+
+#include "api/peer_connection_interface.h"
+#include "api/scoped_refptr.h"
+
+namespace rtcimp {
+
+/// The process's one factory of media connections, sources and tracks, on the kit's threads and with its sound devices.
+/// From any thread that may wait for "rtc signaling_thread".
+///
+/// It lives until the global registry is destroyed. Everything made by it must be gone by then.
+class StreamFactoryAdatper {
+ public:
+  using Factory = webrtc::PeerConnectionFactoryInterface;
+
+  /// Made by the first call, which opens the sound devices. Null when it could not be built.
+  static rtc::scoped_refptr<Factory> Instance();
+
+  /// A connection that finds its way through the application's proxy, if one is set. Null on failure.
+  static rtc::scoped_refptr<webrtc::PeerConnectionInterface> CreatePeerConnection(
+      const webrtc::PeerConnectionInterface::RTCConfiguration& configuration, webrtc::PeerConnectionObserver* observer);
+
+  /// Uses a factory that was made elsewhere, with its own threads and devices, unless there is one already.
+  static void Register(rtc::scoped_refptr<Factory> factory);
+
+  StreamFactoryAdatper();
+  explicit StreamFactoryAdatper(rtc::scoped_refptr<Factory> factory);
+  ~StreamFactoryAdatper();
+
+ private:
+  const rtc::scoped_refptr<Factory> factory_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_STREAM_PEERFACTORY_H_
