@@ -35,10 +35,14 @@ std::string sha1(std::string_view bytes) {
   return digest;
 }
 
-std::string signedWith(const std::string& secretKey, std::string_view message) {
+std::string hmacSha1(const std::string& key, std::string_view message) {
   std::string digest(SHA_DIGEST_LENGTH, '\0');
-  HMAC(EVP_sha1(), secretKey.data(), secretKey.size(), toOpenSsl(message), message.size(), toOpenSsl(digest), nullptr);
-  return base64(hexadecimal(digest));
+  HMAC(EVP_sha1(), key.data(), key.size(), toOpenSsl(message), message.size(), toOpenSsl(digest), nullptr);
+  return digest;
+}
+
+std::string signedWith(const std::string& secretKey, std::string_view message) {
+  return base64(hexadecimal(hmacSha1(secretKey, message)));
 }
 
 std::string randomBytes(size_t count) {

@@ -9,6 +9,12 @@
 #include <system_error>
 
 namespace wyltest {
+namespace {
+
+/// Of the media server: one for UDP, one for TCP.
+constexpr int kCandidateCount = 2;
+
+}  // namespace
 
 RawClient::RawClient(int port) : socket_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
   const timeval patience = {.tv_sec = 10, .tv_usec = 0};
@@ -80,6 +86,14 @@ void RawSignalClient::askToJoin(const std::string& accessToken, const std::strin
   request.set_user_name(userId);
   request.set_password(password);
   send(makePdu(room_pdu::INVITE_ROOM_REQ1, request));
+}
+
+room_pdu::InviteRoomRep1 RawSignalClient::joinReply() {
+  const auto reply = receive<room_pdu::InviteRoomRep1>(room_pdu::INVITE_ROOM_REP1);
+  for (int i = 0; i < kCandidateCount && reply.result() == 0; ++i) {
+    mediaCandidates_.push_back(receive<room_pdu::CandidateMsg1>(room_pdu::CANDIDATE_MSG1).candidate());
+  }
+  return reply;
 }
 
 void RawSignalClient::ping(int32_t lastReceived) {

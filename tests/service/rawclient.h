@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "tests/service/net/descriptor.h"
 #include "tests/service/pdu.h"
@@ -44,6 +45,9 @@ class RawSignalClient {
   /// Asks for a room, on an open connection.
   void askToJoin(const std::string& accessToken, const std::string& roomId, const std::string& userId,
                  const std::string& password = "");
+  /// The answer. Who is let in has the media server's candidates from then on.
+  room_pdu::InviteRoomRep1 joinReply();
+  const std::vector<std::string>& mediaCandidates() const { return mediaCandidates_; }
 
   void ping(int32_t lastReceived = 0);
   void send(room_pdu::Packet pdu);
@@ -61,6 +65,7 @@ class RawSignalClient {
   void sendFrame(const std::string& frame);
 
   RawClient connection_;
+  std::vector<std::string> mediaCandidates_;
 };
 
 }  // namespace wyltest

@@ -7,6 +7,7 @@
 
 #include "tests/service/digest.h"
 #include "tests/service/login.h"
+#include "tests/service/mediaserver.h"
 #include "tests/service/pdu.h"
 
 namespace wyltest {
@@ -101,8 +102,8 @@ void Room::close(int reason) {
   loop_.run([&] { end(reason); });
 }
 
-Room::Room(std::string id, EventLoop& loop, const ServiceSettings& settings, const Login& login)
-    : id_(std::move(id)), loop_(loop), settings_(settings), login_(login) {}
+Room::Room(std::string id, EventLoop& loop, const ServiceSettings& settings, const Login& login, MediaServer& media)
+    : id_(std::move(id)), loop_(loop), settings_(settings), login_(login), media_(media) {}
 
 void Room::onJoinRequest(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
   if (ignoresJoins_) return;
@@ -128,6 +129,7 @@ void Room::onPdu(const ClientSession& session, room_pdu::Packet pdu) {
 void Room::onLost(const ClientSession& session) { takeOut(session.id(), room_pdu::timeout, 0); }
 
 void Room::forget() {
+  for (const auto& [nodeId, user] : users_) media_.dismiss(nodeId);
   users_.clear();
   data_.clear();
 }
@@ -159,21 +161,22 @@ void Room::letIn(const std::shared_ptr<ClientSession>& session, const room_pdu::
     const int nodeId = former->info.node_id();
     former->session->send(userMessage(nodeId, room_pdu::server_kickoff, kJoinedAgain));
     users_.erase(nodeId);
+    media_.dismiss(nodeId);
   }
 
-  session->send(makePdu(room_pdu::INVITE_ROOM_REP1, welcome(session->id())));
+  welcome(*session);
   introduceTo(*session);
   const User& newcomer = users_[session->id()] = {session, infoFrom(request, session->id())};
   sendToOthers(newcomer, entryFor(newcomer.info));
   tell(request.user_id() + " joins");
 }
 
-room_pdu::InviteRoomRep1 Room::welcome(int nodeId) const {
+void Room::welcome(ClientSession& newcomer) const {
   room_pdu::InviteRoomRep1 reply;
   reply.set_id(0);
   reply.set_result(0);
   reply.set_room_tocken(hexadecimal(randomBytes(16)));
-  reply.set_node_id(nodeId);
+  reply.set_node_id(newcomer.id());
   reply.set_ping_timeout(settings_.pingTimeout.count());
   reply.set_ping_interval(settings_.pingInterval.count());
   reply.set_role(room_pdu::attendee);
@@ -190,12 +193,21 @@ room_pdu::InviteRoomRep1 Room::welcome(int nodeId) const {
   room.set_max_video(16);
   room.set_room_status(room_pdu::open_room);
 
-  // Of a media server that is not there yet.
-  reply.set_ice_ufrag(hexadecimal(randomBytes(4)));
-  reply.set_ice_pwd(hexadecimal(randomBytes(12)));
-  reply.set_finger_print("4A:AD:B9:B1:3F:82:18:3B:54:02:12:DF:3E:5D:49:6B:19:E5:7C:AB");
-  reply.set_setup("active");
-  return reply;
+  const MediaServer::Invitation media = media_.admit(newcomer.id());
+  reply.set_ice_ufrag(media.iceUfrag);
+  reply.set_ice_pwd(media.icePassword);
+  reply.set_finger_print(media.fingerprint);
+  reply.set_setup(media.setup);
+  newcomer.send(makePdu(room_pdu::INVITE_ROOM_REP1, reply));
+
+  for (const std::string& text : media.candidates) {
+    room_pdu::CandidateMsg1 candidate;
+    candidate.set_candidate(text);
+    candidate.set_sdp_mline_index(0);
+    candidate.set_sdp_mid("audio");  // The first section of the client's offer, which carries the others, too.
+    candidate.set_room_tocken(reply.room_tocken());
+    newcomer.send(makePdu(room_pdu::CANDIDATE_MSG1, candidate));
+  }
 }
 
 void Room::introduceTo(ClientSession& newcomer) const {
@@ -298,6 +310,7 @@ void Room::sendToOne(const User&, const room_pdu::Packet& pdu) {
 void Room::takeOut(int nodeId, room_pdu::UserMsgOpt how, int reason) {
   const auto user = users_.extract(nodeId);
   if (user.empty()) return;
+  media_.dismiss(nodeId);
   sendToAll(userMessage(nodeId, how, reason));
   tell(user.mapped().info.user_id() + " is gone: " + room_pdu::UserMsgOpt_Name(how));
 }

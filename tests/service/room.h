@@ -14,6 +14,7 @@
 namespace wyltest {
 
 class Login;
+class MediaServer;
 
 /// A room: its users, what they tell each other, and the application's data. It is there as soon as somebody names it,
 /// and can be joined again after its end. What a test sets here stays until the test changes it.
@@ -43,7 +44,7 @@ class Room {
 
   // For the room server, on the loop's thread.
 
-  Room(std::string id, EventLoop& loop, const ServiceSettings& settings, const Login& login);
+  Room(std::string id, EventLoop& loop, const ServiceSettings& settings, const Login& login, MediaServer& media);
 
   void onJoinRequest(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request);
   void onPdu(const ClientSession& session, room_pdu::Packet pdu);
@@ -62,7 +63,7 @@ class Room {
   void answer(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request);
   int resultOf(const room_pdu::InviteRoomReq1& request) const;
   void letIn(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request);
-  room_pdu::InviteRoomRep1 welcome(int nodeId) const;
+  void welcome(ClientSession& newcomer) const;
   void introduceTo(ClientSession& newcomer) const;
 
   void onUserMessage(const User& sender, const room_pdu::Packet& pdu);
@@ -89,6 +90,7 @@ class Room {
   EventLoop& loop_;
   const ServiceSettings& settings_;
   const Login& login_;
+  MediaServer& media_;
 
   std::string password_;
   int refusal_ = 0;

@@ -23,8 +23,6 @@ class Guest : public RawSignalClient {
     openReply();
     askToJoin(accessToken, "1", userId, password);
   }
-
-  room_pdu::InviteRoomRep1 joinReply() { return receive<room_pdu::InviteRoomRep1>(room_pdu::INVITE_ROOM_REP1); }
 };
 
 /// Is in the room, and has the list of those who were there before.

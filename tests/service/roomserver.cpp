@@ -58,8 +58,8 @@ void RoomServer::forget() {
   });
 }
 
-RoomServer::RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login)
-    : Server(loop, settings.signalLatency, settings.tell), settings_(settings), login_(login) {
+RoomServer::RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login, MediaServer& media)
+    : Server(loop, settings.signalLatency, settings.tell), settings_(settings), login_(login), media_(media) {
   if (!settings.signalKey.empty()) cipher_.emplace(settings.signalKey, settings.signalVector);
   const PayloadCipher* const cipher = cipher_ ? &*cipher_ : nullptr;
   SignalConnection::Owner& owner = *this;
@@ -75,7 +75,7 @@ Room& RoomServer::room(const std::string& id) {
   Room* found = nullptr;
   loop_.run([&] {
     std::unique_ptr<Room>& room = rooms_[id];
-    if (!room) room = std::make_unique<Room>(id, loop_, settings_, login_);
+    if (!room) room = std::make_unique<Room>(id, loop_, settings_, login_, media_);
     found = room.get();
   });
   return *found;

@@ -18,6 +18,7 @@
 namespace wyltest {
 
 class Login;
+class MediaServer;
 
 struct OpenRequest {
   int32_t priority;  ///< What the client received last.
@@ -49,7 +50,7 @@ class RoomServer : public Server, private SignalConnection::Owner {
 
   // For the service.
 
-  RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login);
+  RoomServer(EventLoop& loop, const ServiceSettings& settings, Login& login, MediaServer& media);
 
   Room& room(const std::string& id);
   const ServicePorts& ports() const { return ports_; }
@@ -69,6 +70,7 @@ class RoomServer : public Server, private SignalConnection::Owner {
 
   const ServiceSettings& settings_;
   Login& login_;
+  MediaServer& media_;
   std::optional<PayloadCipher> cipher_;
   ServicePorts ports_;
 

@@ -14,6 +14,7 @@ struct ServicePorts {
   int room = 0;  ///< Signalling over TCP.
   int webSocket = 0;
   int secureWebSocket = 0;
+  int media = 0;  ///< Over UDP, and over TCP for clients whose UDP is blocked.
 };
 
 struct ServiceSettings {

@@ -43,9 +43,7 @@ Clients joined(wyltest::StandInService& service, int count) {
   }
   for (const auto& client : clients) {
     if (client->openReply().result() != 0) throw std::runtime_error("a client was refused");
-    if (client->receive<room_pdu::InviteRoomRep1>(room_pdu::INVITE_ROOM_REP1).result() != 0) {
-      throw std::runtime_error("a user was refused");
-    }
+    if (client->joinReply().result() != 0) throw std::runtime_error("a user was refused");
     std::set<std::string> others;
     while (std::ssize(others) < count - 1) {
       const auto list = client->receive<room_pdu::UserInfoMsg>(room_pdu::USER_INFO_MSG);

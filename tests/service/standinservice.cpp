@@ -12,7 +12,8 @@ struct StandInService::Parts {
   const ServiceSettings settings;
   EventLoop loop;
   Login login{settings.accessKey, settings.secretKey};
-  RoomServer room{loop, settings, login};
+  MediaServer media{loop, settings};
+  RoomServer room{loop, settings, login, media};
   RestServer rest{loop, settings, login, room};
 };
 
@@ -36,6 +37,7 @@ ServicePorts StandInService::ports() const {
   ServicePorts ports = parts_->room.ports();
   ports.http = parts_->rest.ports().http;
   ports.https = parts_->rest.ports().https;
+  ports.media = parts_->media.port();
   return ports;
 }
 
@@ -43,26 +45,31 @@ std::string StandInService::rootCertificateFile() { return wyltest::rootCertific
 
 RestServer& StandInService::rest() { return parts_->rest; }
 RoomServer& StandInService::room() { return parts_->room; }
+MediaServer& StandInService::media() { return parts_->media; }
 Room& StandInService::room(const std::string& id) { return parts_->room.room(id); }
 
 void StandInService::staySilent(bool silent) {
   rest().staySilent(silent);
   room().staySilent(silent);
+  media().staySilent(silent);
 }
 
 void StandInService::cutConnections() {
   rest().cutConnections();
   room().cutConnections();
+  media().cutConnections();
 }
 
 void StandInService::disappear() {
   rest().disappear();
   room().disappear();
+  media().disappear();
 }
 
 void StandInService::comeBack() {
   rest().comeBack();
   room().comeBack();
+  media().comeBack();
 }
 
 void StandInService::restart() {

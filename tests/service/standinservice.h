@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "tests/service/mediaserver.h"
 #include "tests/service/restserver.h"
 #include "tests/service/roomserver.h"
 #include "tests/service/servicesettings.h"
@@ -41,10 +42,11 @@ class StandInService {
 
   RestServer& rest();
   RoomServer& room();
+  MediaServer& media();
   /// The room with this id, which lives as long as the service.
   Room& room(const std::string& id);
 
-  /// These do to both servers what `Server` says; `service.room().disappear()` leaves the REST side alone.
+  /// These do to all three servers what `Server` says; `service.room().disappear()` leaves the others alone.
   void staySilent(bool silent);
   void cutConnections();
   void disappear();

@@ -13,13 +13,13 @@
 
 namespace {
 
-constexpr int kPortCount = 5;
+constexpr int kPortCount = 6;
 
 constexpr char kUsage[] =
     "usage: wylservice [--port PORT]\n"
     "\n"
-    "Serves this machine until it is interrupted. PORT is for HTTP, the four that follow it are for HTTPS, for\n"
-    "signalling over TCP, and over WebSocket in plain and with TLS; without it, free ones are chosen.\n";
+    "Serves this machine until it is interrupted. PORT is for HTTP, the five that follow it are for HTTPS, for\n"
+    "signalling over TCP, and over WebSocket in plain and with TLS, and for media; without it, free ones are chosen.\n";
 
 std::optional<wyltest::ServicePorts> portsFrom(int count, char** arguments) {
   if (count == 1) return wyltest::ServicePorts();
@@ -29,7 +29,7 @@ std::optional<wyltest::ServicePorts> portsFrom(int count, char** arguments) {
   if (std::from_chars(arguments[2], end, first).ptr != end || first < 1 || first + kPortCount > 65536) {
     return std::nullopt;
   }
-  return wyltest::ServicePorts{first, first + 1, first + 2, first + 3, first + 4};
+  return wyltest::ServicePorts{first, first + 1, first + 2, first + 3, first + 4, first + 5};
 }
 
 void serve(const wyltest::ServicePorts& ports, const sigset_t& ends) {
@@ -41,6 +41,7 @@ void serve(const wyltest::ServicePorts& ports, const sigset_t& ends) {
   std::cout << "service      " << service.url() << "  " << service.secureUrl() << '\n'
             << "room server  " << service.roomAddress() << "  " << service.webSocketUrl() << "  "
             << service.secureWebSocketUrl() << '\n'
+            << "media server 127.0.0.1:" << service.ports().media << '\n'
             << "TLS root     SSL_CERT_FILE=" << service.rootCertificateFile() << std::endl;
   int signal;
   sigwait(&ends, &signal);

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "tests/service/net/httpsproxy.h"
 #include "tests/service/pdu.h"
 #include "tests/service/standinservice.h"
 #include "tests/signalsession/client.h"
-#include "tests/signalsession/httpsproxy.h"
 #include "tests/support/clock.h"
 #include "tests/support/deadaddress.h"
 #include "tests/support/event.h"

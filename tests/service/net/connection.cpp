@@ -50,6 +50,13 @@ void Connection::hold(bool held) {
   write();
 }
 
+sockaddr_in Connection::clientAddress() const {
+  sockaddr_in address = {};
+  socklen_t length = sizeof(address);
+  getpeername(socket_.get(), reinterpret_cast<sockaddr*>(&address), &length);
+  return address;
+}
+
 void Connection::watch() {
   if (socket_.isOpen()) loop_->watch(socket_, [self = shared_from_this()] { self->onReady(); });
 }

@@ -1,6 +1,7 @@
 #ifndef TESTS_SERVICE_NET_CONNECTION_H_
 #define TESTS_SERVICE_NET_CONNECTION_H_
 
+#include <netinet/in.h>
 #include <openssl/ssl.h>
 
 #include <chrono>
@@ -36,6 +37,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   /// Uses what it can of the bytes not used so far and returns how many those were; 0 waits for more.
   virtual size_t onBytes(std::string_view bytes) = 0;
   virtual void onClosed() {}
+
+  sockaddr_in clientAddress() const;
 
  private:
   void watch();

@@ -1,6 +1,11 @@
 #ifndef TESTS_SERVICE_NET_PORT_H_
 #define TESTS_SERVICE_NET_PORT_H_
 
+#include <netinet/in.h>
+
+#include <string>
+#include <string_view>
+
 #include "tests/service/net/descriptor.h"
 
 namespace wyltest {
@@ -24,6 +29,24 @@ class Port {
   Descriptor reserved_;  // Bound, and never listening.
   Descriptor listening_;
   int number_;
+};
+
+/// A UDP port of 127.0.0.1.
+class UdpPort {
+ public:
+  /// As for `Port`.
+  explicit UdpPort(int number);
+
+  int number() const { return number_; }
+  const Descriptor& socket() const { return socket_; }
+
+  /// The next packet; false when there is none.
+  bool receive(std::string* packet, sockaddr_in* from) const;
+  void send(std::string_view packet, const sockaddr_in& to) const;
+
+ private:
+  const Descriptor socket_;
+  const int number_;
 };
 
 }  // namespace wyltest

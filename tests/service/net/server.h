@@ -44,6 +44,9 @@ class Server {
   /// The connections were cut.
   virtual void onCut() = 0;
 
+  bool isSilent() const { return silent_; }
+  bool isHere() const { return entrances_.front().port.socket().isOpen(); }
+
   void tell(const std::string& event) const {
     if (tell_) tell_(event);
   }

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "tests/service/digest.h"
+#include "tests/service/net/numbers.h"
 
 namespace wyltest {
 namespace {
@@ -12,18 +13,6 @@ constexpr int kMasked = 0x80;
 // Lengths up to 125 stand in the second byte; these two say that 2 or 8 bytes with the length follow.
 constexpr int kLength16 = 126;
 constexpr int kLength64 = 127;
-
-uint64_t readNumber(std::string_view bytes) {
-  uint64_t number = 0;
-  for (const unsigned char byte : bytes) number = number << 8 | byte;
-  return number;
-}
-
-std::string numberBytes(uint64_t number, int count) {
-  std::string bytes;
-  while (count-- > 0) bytes += static_cast<char>(number >> 8 * count);
-  return bytes;
-}
 
 }  // namespace
 

@@ -1,5 +1,5 @@
-#ifndef TESTS_SIGNALSESSION_HTTPSPROXY_H_
-#define TESTS_SIGNALSESSION_HTTPSPROXY_H_
+#ifndef TESTS_SERVICE_NET_HTTPSPROXY_H_
+#define TESTS_SERVICE_NET_HTTPSPROXY_H_
 
 #include <string>
 #include <vector>
@@ -27,4 +27,4 @@ class HttpsProxy : public Server {
 
 }  // namespace wyltest
 
-#endif  // TESTS_SIGNALSESSION_HTTPSPROXY_H_
+#endif  // TESTS_SERVICE_NET_HTTPSPROXY_H_

@@ -1,4 +1,4 @@
-#include "tests/signalsession/httpsproxy.h"
+#include "tests/service/net/httpsproxy.h"
 
 #include <arpa/inet.h>
 #include <fcntl.h>

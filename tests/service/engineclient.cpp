@@ -1,0 +1,225 @@
+#include "tests/service/engineclient.h"
+
+#include <algorithm>
+#include <atomic>
+#include <future>
+#include <random>
+#include <stdexcept>
+#include <thread>
+#include <utility>
+
+#include "api/audio_codecs/builtin_audio_decoder_factory.h"
+#include "api/audio_codecs/builtin_audio_encoder_factory.h"
+#include "api/create_peerconnection_factory.h"
+#include "api/stats/rtcstats_objects.h"
+#include "api/task_queue/default_task_queue_factory.h"
+#include "api/video/i420_buffer.h"
+#include "api/video_codecs/builtin_video_decoder_factory.h"
+#include "api/video_codecs/builtin_video_encoder_factory.h"
+#include "media/base/adapted_video_track_source.h"
+#include "modules/audio_device/include/audio_device.h"
+#include "p2p/base/port_allocator.h"
+#include "pc/media_session.h"
+#include "rtc_base/ssl_adapter.h"
+#include "rtc_base/thread.h"
+#include "rtc_base/time_utils.h"
+
+namespace wyltest {
+namespace {
+
+using Description = std::unique_ptr<webrtc::SessionDescriptionInterface>;
+
+class Engine {
+ public:
+  static webrtc::PeerConnectionFactoryInterface& factory() {
+    static const Engine engine;
+    return *engine.factory_;
+  }
+
+ private:
+  Engine() {
+    rtc::InitializeSSL();
+    for (const auto& thread : {network_.get(), worker_.get(), signaling_.get()}) thread->Start();
+    const auto sound = worker_->BlockingCall(
+        [this] { return webrtc::AudioDeviceModule::Create(webrtc::AudioDeviceModule::kDummyAudio, queues_.get()); });
+    factory_ = webrtc::CreatePeerConnectionFactory(
+        network_.get(), worker_.get(), signaling_.get(), sound, webrtc::CreateBuiltinAudioEncoderFactory(),
+        webrtc::CreateBuiltinAudioDecoderFactory(), webrtc::CreateBuiltinVideoEncoderFactory(),
+        webrtc::CreateBuiltinVideoDecoderFactory(), nullptr, nullptr);
+    webrtc::PeerConnectionFactoryInterface::Options options;  // As the kit has them.
+    options.network_ignore_mask = rtc::ADAPTER_TYPE_LOOPBACK;
+    options.crypto_options.srtp.enable_gcm_crypto_suites = true;
+    factory_->SetOptions(options);
+  }
+
+  const std::unique_ptr<webrtc::TaskQueueFactory> queues_ = webrtc::CreateDefaultTaskQueueFactory();
+  const std::unique_ptr<rtc::Thread> network_ = rtc::Thread::CreateWithSocketServer();
+  const std::unique_ptr<rtc::Thread> worker_ = rtc::Thread::Create();
+  const std::unique_ptr<rtc::Thread> signaling_ = rtc::Thread::Create();
+  rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_;
+};
+
+struct Created : webrtc::CreateSessionDescriptionObserver {
+  void OnSuccess(webrtc::SessionDescriptionInterface* description) override {
+    result.set_value(Description(description));
+  }
+  void OnFailure(webrtc::RTCError error) override {
+    result.set_exception(std::make_exception_ptr(std::runtime_error(error.message())));
+  }
+  std::promise<Description> result;
+};
+
+struct Applied : webrtc::SetSessionDescriptionObserver {
+  void OnSuccess() override { result.set_value(); }
+  void OnFailure(webrtc::RTCError error) override {
+    result.set_exception(std::make_exception_ptr(std::runtime_error(error.message())));
+  }
+  std::promise<void> result;
+};
+
+struct Reported : webrtc::RTCStatsCollectorCallback {
+  void OnStatsDelivered(const rtc::scoped_refptr<const webrtc::RTCStatsReport>& report) override {
+    result.set_value(report);
+  }
+  std::promise<rtc::scoped_refptr<const webrtc::RTCStatsReport>> result;
+};
+
+cricket::VideoContentDescription& videoOf(webrtc::SessionDescriptionInterface& description) {
+  return *cricket::GetFirstVideoContentDescription(description.description());
+}
+
+std::string textOf(const webrtc::SessionDescriptionInterface& description) {
+  std::string text;
+  description.ToString(&text);
+  return text;
+}
+
+}  // namespace
+
+/// Its pictures are noise, so that the encoder uses all the bandwidth that it gets.
+class EngineClient::Camera : public rtc::AdaptedVideoTrackSource {
+ public:
+  ~Camera() override {
+    stopped_ = true;
+    thread_.join();
+  }
+
+ private:
+  SourceState state() const override { return kLive; }
+  bool remote() const override { return false; }
+  bool is_screencast() const override { return false; }
+  absl::optional<bool> needs_denoising() const override { return false; }
+
+  void run() {
+    std::minstd_rand noise;
+    while (!stopped_) {
+      const auto picture = webrtc::I420Buffer::Create(640, 360);
+      webrtc::I420Buffer::SetBlack(picture.get());
+      std::generate_n(picture->MutableDataY(), 640 * 360, noise);
+      OnFrame(
+          webrtc::VideoFrame::Builder().set_video_frame_buffer(picture).set_timestamp_us(rtc::TimeMicros()).build());
+      std::this_thread::sleep_for(std::chrono::milliseconds(33));
+    }
+  }
+
+  std::atomic<bool> stopped_{false};
+  std::thread thread_{[this] { run(); }};
+};
+
+EngineClient::EngineClient(const MediaServer::Invitation& server, const std::string& protocol) : server_(server) {
+  webrtc::PeerConnectionInterface::RTCConfiguration configuration;
+  configuration.sdp_semantics = webrtc::SdpSemantics::kPlanB_DEPRECATED;
+  // The server is at the loopback address, and the engine ignores the loopback interface: a machine without another one
+  // needs this to have any socket.
+  configuration.port_allocator_config.flags = cricket::PORTALLOCATOR_ENABLE_ANY_ADDRESS_PORTS;
+  connection_ = Engine::factory()
+                    .CreatePeerConnectionOrError(configuration, webrtc::PeerConnectionDependencies(this))
+                    .MoveValue();
+  negotiate();
+  for (const std::string& text : server_.candidates) {
+    const std::unique_ptr<webrtc::IceCandidateInterface> candidate(
+        webrtc::CreateIceCandidate("audio", 0, text, nullptr));
+    if (candidate->candidate().protocol() == protocol) connection_->AddIceCandidate(candidate.get());
+  }
+}
+
+EngineClient::~EngineClient() { connection_->Close(); }
+
+cricket::StreamParams EngineClient::publish() {
+  camera_ = rtc::make_ref_counted<Camera>();
+  const auto track = Engine::factory().CreateVideoTrack("camera", camera_.get());
+  connection_->AddTrack(track, {"stream"});
+  negotiate();
+  return cricket::GetFirstVideoContentDescription(connection_->local_description()->description())->streams().front();
+}
+
+void EngineClient::subscribe(const cricket::StreamParams& stream) {
+  const Description answer = webrtc::CreateSessionDescription(webrtc::SdpType::kAnswer, answer_);
+  videoOf(*answer).AddStream(stream);
+  answer->description()->set_msid_signaling(cricket::kMsidSignalingSsrcAttribute);
+  answer_ = textOf(*answer);
+  negotiate();
+}
+
+void EngineClient::awaitPictures(int count) {
+  while (count-- > 0) pictures_.next([](bool) { return true; }, "picture");
+}
+
+double EngineClient::bandwidthEstimate() {
+  const auto reported = rtc::make_ref_counted<Reported>();
+  connection_->GetStats(reported.get());
+  const auto report = reported->result.get_future().get();
+  double estimate = 0;
+  for (const auto* pair : report->GetStatsOfType<webrtc::RTCIceCandidatePairStats>()) {
+    estimate = std::max(estimate, pair->available_outgoing_bitrate.ValueOrDefault(0));
+  }
+  return estimate;
+}
+
+void EngineClient::negotiate() {
+  const auto created = rtc::make_ref_counted<Created>();
+  webrtc::PeerConnectionInterface::RTCOfferAnswerOptions options;
+  options.offer_to_receive_audio = 1;
+  options.offer_to_receive_video = 1;
+  connection_->CreateOffer(created.get(), options);
+  Description offer = created->result.get_future().get();
+  if (answer_.empty()) answer_ = answerTo(*offer);
+  for (cricket::TransportInfo& transport : offer->description()->transport_infos())
+    useCredentials(transport.description);
+
+  const auto offered = rtc::make_ref_counted<Applied>();
+  connection_->SetLocalDescription(offered.get(), offer.release());
+  offered->result.get_future().get();
+  const auto answered = rtc::make_ref_counted<Applied>();
+  connection_->SetRemoteDescription(answered.get(),
+                                    webrtc::CreateSessionDescription(webrtc::SdpType::kAnswer, answer_).release());
+  answered->result.get_future().get();
+}
+
+std::string EngineClient::answerTo(const webrtc::SessionDescriptionInterface& offer) const {
+  const Description answer = webrtc::CreateSessionDescription(webrtc::SdpType::kAnswer, textOf(offer));
+  for (cricket::ContentInfo& content : answer->description()->contents()) {
+    content.media_description()->set_direction(webrtc::RtpTransceiverDirection::kSendRecv);
+  }
+  auto codecs = videoOf(*answer).codecs();
+  std::erase_if(codecs, [](const cricket::VideoCodec& codec) { return codec.name == cricket::kRtxCodecName; });
+  videoOf(*answer).set_codecs(codecs);
+  for (cricket::TransportInfo& transport : answer->description()->transport_infos()) {
+    useCredentials(transport.description);
+    transport.description.connection_role = *cricket::StringToConnectionRole(server_.setup);
+    transport.description.identity_fingerprint =
+        rtc::SSLFingerprint::CreateUniqueFromRfc4572("sha-1", server_.fingerprint);
+  }
+  return textOf(*answer);
+}
+
+void EngineClient::useCredentials(cricket::TransportDescription& transport) const {
+  transport.ice_ufrag = server_.iceUfrag;
+  transport.ice_pwd = server_.icePassword;
+}
+
+void EngineClient::OnAddStream(rtc::scoped_refptr<webrtc::MediaStreamInterface> stream) {
+  for (const auto& track : stream->GetVideoTracks()) track->AddOrUpdateSink(this, {});
+}
+
+}  // namespace wyltest

@@ -1,0 +1,82 @@
+#include "tests/service/media/dtls.h"
+
+#include <openssl/err.h>
+#include <openssl/x509.h>
+
+#include <array>
+
+#include "tests/service/net/certificate.h"
+
+namespace wyltest {
+namespace {
+
+constexpr int kLongestPacket = 1200;
+
+SSL_CTX* dtlsContext() {
+  static SSL_CTX* const context = [] {
+    SSL_CTX* const made = SSL_CTX_new(DTLS_method());
+    SSL_CTX_use_certificate(made, SSL_CTX_get0_certificate(serverTls()));
+    SSL_CTX_use_PrivateKey(made, SSL_CTX_get0_privatekey(serverTls()));
+    SSL_CTX_set_options(made, SSL_OP_NO_QUERY_MTU);
+    SSL_CTX_set_tlsext_use_srtp(made, "SRTP_AEAD_AES_256_GCM:SRTP_AEAD_AES_128_GCM:SRTP_AES128_CM_SHA1_80");
+    return made;
+  }();
+  return context;
+}
+
+}  // namespace
+
+Dtls::Dtls(Part part) : part_(part), tls_(SSL_new(dtlsContext()), &SSL_free) {
+  SSL_set_bio(tls_.get(), BIO_new(BIO_s_mem()), BIO_new(BIO_s_mem()));
+  DTLS_set_link_mtu(tls_.get(), kLongestPacket);
+  part == kActive ? SSL_set_connect_state(tls_.get()) : SSL_set_accept_state(tls_.get());
+}
+
+bool Dtls::receive(std::string_view packet) {
+  ERR_clear_error();
+  BIO_write(SSL_get_rbio(tls_.get()), packet.data(), packet.size());
+  DTLSv1_handle_timeout(tls_.get());  // Says again what got lost, when it is time.
+  std::array<char, kLongestPacket> unused;
+  const int count = SSL_read(tls_.get(), unused.data(), unused.size());
+  return count > 0 || SSL_get_error(tls_.get(), count) == SSL_ERROR_WANT_READ;
+}
+
+std::string Dtls::takeOutgoing() {
+  BIO* const outgoing = SSL_get_wbio(tls_.get());
+  std::string bytes(BIO_pending(outgoing), '\0');
+  if (!bytes.empty()) BIO_read(outgoing, bytes.data(), bytes.size());
+  return bytes;
+}
+
+bool Dtls::hasKeys() const { return SSL_is_init_finished(tls_.get()) && SSL_get_selected_srtp_profile(tls_.get()); }
+
+SrtpKeys Dtls::keys() const {
+  const auto profile = static_cast<srtp_profile_t>(SSL_get_selected_srtp_profile(tls_.get())->id);
+  const size_t keyLength = srtp_profile_get_master_key_length(profile);
+  const size_t saltLength = srtp_profile_get_master_salt_length(profile);
+
+  constexpr std::string_view kLabel = "EXTRACTOR-dtls_srtp";
+  std::string material(2 * (keyLength + saltLength), '\0');
+  SSL_export_keying_material(tls_.get(), reinterpret_cast<unsigned char*>(material.data()), material.size(),
+                             kLabel.data(), kLabel.size(), nullptr, 0, 0);
+  // Both keys come first, then both salts, and each time those of the active end.
+  const std::string active = material.substr(0, keyLength) + material.substr(2 * keyLength, saltLength);
+  const std::string passive = material.substr(keyLength, keyLength) + material.substr(2 * keyLength + saltLength);
+  return part_ == kActive ? SrtpKeys{profile, active, passive} : SrtpKeys{profile, passive, active};
+}
+
+std::string Dtls::fingerprint() {
+  std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
+  unsigned int length = 0;
+  X509_digest(SSL_CTX_get0_certificate(dtlsContext()), EVP_sha1(), digest.data(), &length);
+  std::string text;
+  for (unsigned int i = 0; i < length; ++i) {
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    if (i > 0) text += ':';
+    text += kDigits[digest[i] >> 4];
+    text += kDigits[digest[i] & 15];
+  }
+  return text;
+}
+
+}  // namespace wyltest

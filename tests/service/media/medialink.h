@@ -1,0 +1,53 @@
+#ifndef TESTS_SERVICE_MEDIA_MEDIALINK_H_
+#define TESTS_SERVICE_MEDIA_MEDIALINK_H_
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "tests/service/media/dtls.h"
+#include "tests/service/media/srtp.h"
+
+namespace wyltest {
+
+/// A way to a client that ICE can choose: an address, or a TCP connection.
+class MediaPath {
+ public:
+  virtual ~MediaPath() = default;
+  virtual void sendPacket(std::string_view packet) = 0;
+};
+
+/// What carries RTP and RTCP to one client and back. DTLS gives it the keys as soon as there is a path.
+class MediaLink {
+ public:
+  /// `ready` is called when it begins to work, and when it works again.
+  explicit MediaLink(std::function<void()> ready) : ready_(std::move(ready)) {}
+
+  void use(std::shared_ptr<MediaPath> path);
+  /// If this is the one in use, nothing is sent until there is another.
+  void lose(const MediaPath& path) {
+    if (path_.get() == &path) path_.reset();
+  }
+
+  bool isReady() const { return path_ && srtp_; }
+
+  /// What came, in plain: RTP or RTCP, or nothing when it was neither.
+  std::string receive(std::string_view packet);
+  void send(std::string_view plain);
+
+ private:
+  /// `packet` may be empty, as for `Dtls`.
+  void shakeHands(std::string_view packet);
+
+  const std::function<void()> ready_;
+  std::shared_ptr<MediaPath> path_;
+  std::optional<Dtls> dtls_;
+  std::optional<Srtp> srtp_;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_MEDIA_MEDIALINK_H_

@@ -1,0 +1,60 @@
+#include "tests/service/media/srtp.h"
+
+#include <mutex>
+#include <stdexcept>
+
+#include "pc/srtp_session.h"
+
+namespace wyltest {
+namespace {
+
+/// How late a packet may come.
+constexpr int kWindow = 1024;
+
+}  // namespace
+
+void initialiseSrtp() {
+  static std::once_flag done;
+  std::call_once(done, [] {
+    cricket::ProhibitLibsrtpInitialization();
+    srtp_init();
+  });
+}
+
+Srtp::Srtp(const SrtpKeys& keys)
+    : outgoing_(makeSession(ssrc_any_outbound, keys.profile, keys.local)),
+      incoming_(makeSession(ssrc_any_inbound, keys.profile, keys.remote)) {}
+
+std::string Srtp::encipher(std::string_view packet) {
+  std::string bytes(packet);
+  int length = bytes.size();
+  bytes.resize(length + SRTP_MAX_TRAILER_LEN + 4);
+  const auto protect = isRtcp(packet) ? &srtp_protect_rtcp : &srtp_protect;
+  const bool done = protect(outgoing_.get(), bytes.data(), &length) == srtp_err_status_ok;
+  bytes.resize(done ? length : 0);
+  return bytes;
+}
+
+std::string Srtp::decipher(std::string_view packet) {
+  std::string bytes(packet);
+  int length = bytes.size();
+  const auto unprotect = isRtcp(packet) ? &srtp_unprotect_rtcp : &srtp_unprotect;
+  const bool done = unprotect(incoming_.get(), bytes.data(), &length) == srtp_err_status_ok;
+  bytes.resize(done ? length : 0);
+  return bytes;
+}
+
+Srtp::Session Srtp::makeSession(srtp_ssrc_type_t direction, srtp_profile_t profile, std::string key) {
+  srtp_policy_t policy = {};
+  srtp_crypto_policy_set_from_profile_for_rtp(&policy.rtp, profile);
+  srtp_crypto_policy_set_from_profile_for_rtcp(&policy.rtcp, profile);
+  policy.ssrc.type = direction;
+  policy.key = reinterpret_cast<unsigned char*>(key.data());
+  policy.window_size = kWindow;
+  policy.allow_repeat_tx = 1;
+  srtp_t session = nullptr;
+  if (srtp_create(&session, &policy) != srtp_err_status_ok) throw std::runtime_error("SRTP refuses its keys");
+  return Session(session);
+}
+
+}  // namespace wyltest

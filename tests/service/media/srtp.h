@@ -1,0 +1,49 @@
+#ifndef TESTS_SERVICE_MEDIA_SRTP_H_
+#define TESTS_SERVICE_MEDIA_SRTP_H_
+
+#include <srtp2/srtp.h>
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace wyltest {
+
+struct SrtpKeys {
+  srtp_profile_t profile;
+  std::string local;  ///< These two are key and salt.
+  std::string remote;
+};
+
+/// Whether a packet is RTCP and not RTP, enciphered or plain (RFC 5761).
+inline bool isRtcp(std::string_view packet) {
+  return packet.size() > 1 && (packet[1] & 0x7f) >= 64 && (packet[1] & 0x7f) < 96;
+}
+
+/// To be called before the first session. There is one library for the whole process, and from now on it stays ready:
+/// the media engine, which would end it with its own last session, leaves that alone.
+void initialiseSrtp();
+
+/// Both directions of SRTP. Takes RTP and RTCP alike.
+class Srtp {
+ public:
+  explicit Srtp(const SrtpKeys& keys);
+
+  /// These two return nothing when the packet is unsound, or comes a second time.
+  std::string encipher(std::string_view packet);
+  std::string decipher(std::string_view packet);
+
+ private:
+  struct Free {
+    void operator()(srtp_t session) const { srtp_dealloc(session); }
+  };
+  using Session = std::unique_ptr<srtp_ctx_t, Free>;
+  static Session makeSession(srtp_ssrc_type_t direction, srtp_profile_t profile, std::string key);
+
+  const Session outgoing_;
+  const Session incoming_;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_MEDIA_SRTP_H_

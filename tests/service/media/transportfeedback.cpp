@@ -1,0 +1,61 @@
+#include "tests/service/media/transportfeedback.h"
+
+#include <utility>
+
+#include "tests/service/media/rtcp.h"
+#include "tests/service/net/numbers.h"
+
+namespace wyltest {
+namespace {
+
+constexpr int kFormat = 15;
+
+/// Times are in quarters of a millisecond, and the first is counted from a multiple of this.
+using Tick = std::chrono::duration<int64_t, std::ratio<1, 4000>>;
+constexpr int64_t kReferenceTicks = 256;
+
+/// Longer gaps are not worth a report.
+constexpr int64_t kMostMissing = 2000;
+
+enum Symbol { kMissing = 0, kSmallStep = 1, kLargeStep = 2 };
+constexpr int kSymbolsInChunk = 7;
+constexpr int kChunkOfSymbols = 3;  // In the highest two bits: symbols of two bits follow.
+
+}  // namespace
+
+void TransportFeedback::add(uint16_t transportNumber, Clock::time_point arrival) {
+  const int64_t number = numbers_.of(transportNumber);
+  if (arrivals_.empty() && (next_ == 0 || number > next_ + kMostMissing)) next_ = number;
+  if (number < next_) return;  // Was reported missing.
+  arrivals_[number] = std::chrono::duration_cast<Tick>(arrival.time_since_epoch()).count();
+}
+
+std::string TransportFeedback::take(uint32_t ssrc) {
+  if (arrivals_.empty()) return "";
+  const int64_t first = std::exchange(next_, arrivals_.rbegin()->first + 1);
+  const int64_t reference = arrivals_.begin()->second / kReferenceTicks;
+
+  std::string chunks;
+  std::string steps;
+  int64_t time = reference * kReferenceTicks;
+  for (int64_t number = first; number < next_; number += kSymbolsInChunk) {
+    int chunk = kChunkOfSymbols;
+    for (int i = 0; i < kSymbolsInChunk; ++i) {
+      const auto arrival = arrivals_.find(number + i);
+      Symbol symbol = kMissing;
+      if (arrival != arrivals_.end()) {
+        const int64_t step = arrival->second - std::exchange(time, arrival->second);
+        symbol = step >= 0 && step < 256 ? kSmallStep : kLargeStep;
+        steps += numberBytes(step, symbol);  // That many bytes, too.
+      }
+      chunk = chunk << 2 | symbol;
+    }
+    chunks += numberBytes(chunk, 2);
+  }
+  arrivals_.clear();
+  return rtcpPacket(RtcpType::kTransportFeedback, kFormat,
+                    numberBytes(ssrc, 4) + numberBytes(first, 2) + numberBytes(next_ - first, 2) +
+                        numberBytes(reference, 3) + numberBytes(taken_++, 1) + chunks + steps);
+}
+
+}  // namespace wyltest

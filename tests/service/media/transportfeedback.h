@@ -1,0 +1,34 @@
+#ifndef TESTS_SERVICE_MEDIA_TRANSPORTFEEDBACK_H_
+#define TESTS_SERVICE_MEDIA_TRANSPORTFEEDBACK_H_
+
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <string>
+
+#include "tests/service/media/longnumber.h"
+
+namespace wyltest {
+
+/// Notes when a client's packets arrive, and tells the client, which learns from it how much it may send: the RTCP of
+/// draft-holmer-rmcat-transport-wide-cc-extensions-01. A client that is not told sends less and less.
+class TransportFeedback {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  void add(uint16_t transportNumber, Clock::time_point arrival);
+
+  /// On what arrived since the last time, and what did not; empty when there is nothing. `ssrc` is one that the client
+  /// sends.
+  std::string take(uint32_t ssrc);
+
+ private:
+  LongNumber numbers_;
+  int64_t next_ = 0;                     // The lowest that was not reported.
+  std::map<int64_t, int64_t> arrivals_;  // Of those from there on: number and time.
+  uint8_t taken_ = 0;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_MEDIA_TRANSPORTFEEDBACK_H_
