@@ -9,7 +9,7 @@ namespace qelv::wyl {
 /// count from the next join on.
 enum RoomOption : int32_t {
   ro_drop_received_media = 0,   ///< bool; 1 is the same option
-  ro_use_dtls = 2,              ///< bool
+  ro_use_dtls = 2,              ///< bool: media are always keyed by DTLS, false is refused
   ro_reconnect_times = 3,       ///< int32_t: how often the room tries to reconnect when `ro_reconnect_timeout` is over
   ro_reconnect_timeout = 4,     ///< int32_t, milliseconds
   ro_audio_auto_subscribe = 5,  ///< bool

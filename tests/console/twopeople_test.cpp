@@ -14,6 +14,7 @@ TEST(TwoPeopleTest, MeetInARoom) {
     console->sees({"onInitResult", "\"result\":0"});
     console->type("join lobby");
     console->sees({"onJoinResult", "\"result\":0"});
+    console->sees({"onConnectionStatus", "\"status\":5"});  // Media can flow.
   }
   anna.sees({"onUserJoinNotify", "bob"});
   bob.sees({"onUserJoinNotify", "anna"});

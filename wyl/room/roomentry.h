@@ -62,6 +62,8 @@ class RoomEntry final : private SignalSession::Listener {
   void applyReconnectOptions();
 
   int send(std::string pdu);
+  /// Null while there is none.
+  const std::shared_ptr<SignalSession>& session() const { return session_; }
 
   bool isEntering() const { return stage_ == Stage::entering || stage_ == Stage::returning; }
   bool isInside() const { return stage_ == Stage::inside; }

@@ -38,6 +38,7 @@ RoomImp::RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId
       realRoomId_(roomId),
       users_(*this, *this),
       chat_(*this),
+      media_(host, options_, *this),
       entry_(host, options_, visitor_, *this) {
   WYL_LOG_OF(this, INFO) << "room construction: roomId=" << roomId << ",userId=" << userId;
   handle(room_pdu::ROOM_DATA_INFO, From::anybody, &RoomImp::HandleRoomDataInfo);
@@ -47,6 +48,7 @@ RoomImp::RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId
   handle(room_pdu::PUBLIC_DATA, From::participant, &RoomImp::HandlePublicData);
   handle(room_pdu::PRIVATE_DATA, From::participant, &RoomImp::HandlePrivateData);
   handle(room_pdu::OUTGOING_INVITE_STATUS_NOTIFY, From::service, &RoomImp::HandleOutgoingInviteStatusNotify);
+  handle(room_pdu::CANDIDATE_MSG1, From::service, &RoomImp::HandleCandidateMsg);
   handle(room_pdu::STREAM_KEEP_ALIVE_TIMEOUT_NOTIFY, From::service, &RoomImp::HandleStreamTimeOut);
 }
 
@@ -101,6 +103,7 @@ int RoomImp::join(const User& user, const std::string& password, JoinCallback ca
 }
 
 void RoomImp::enter() {
+  media_.leave();
   isRemovalTold_ = false;
   entry_.enter(realRoomId_);
 }
@@ -128,6 +131,7 @@ int RoomImp::leave(int reason) {
       message.set_opt_node_id(message.node_id());
       SendData(room_pdu::USER_MSG, kServer, message);
     }
+    media_.leave();
     entry_.leave();
     UnInit();
     users_.UnInit();
@@ -153,7 +157,10 @@ int RoomImp::close() {
 }
 
 int RoomImp::reConnect() {
-  return onWorkThread([this] { return entry_.reconnect(); });
+  return onWorkThread([this] {
+    media_.refreshNetwork();
+    return entry_.reconnect();
+  });
 }
 
 bool RoomImp::isWorking() {
@@ -295,6 +302,7 @@ void RoomImp::onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) {
   users_.SetSelfNodeId(static_cast<uint32_t>(reply.node_id()));
   isReturn ? onConnection(ConnectionStatus::connected) : deliverJoinResult(WYL_Success);
   users_.onJoined();
+  media_.connect(reply, getSelfUser().userId, entry_.session(), isReturn);
 }
 
 void RoomImp::deliverJoinResult(int result) {
@@ -306,6 +314,7 @@ void RoomImp::deliverJoinResult(int result) {
 
 void RoomImp::onConnection(ConnectionStatus status) {
   WYL_LOG_OF(this, INFO) << "connect state = " << toString(status);
+  if (status == ConnectionStatus::connectFailed && !entry_.isInside()) media_.leave();
   notify(&IListener::onConnectionStatus, status);
 }
 

@@ -10,6 +10,7 @@
 #include "wyl/iroom.h"
 #include "wyl/room/roomentry.h"
 #include "wyl/room/roomhost.h"
+#include "wyl/room/roommedia.h"
 #include "wyl/room/roomoptions.h"
 #include "wyl/usermanager/usermanagerimp.h"
 #include "wyl/wylcommon/roommoduleinternal.h"
@@ -24,6 +25,7 @@ class RoomImp final : public qelv::wyl::IRoom,
                       private RoomServices,
                       public RoomPart<qelv::wyl::IRoom::IListener>,
                       private RoomEntry::Owner,
+                      private RoomMedia::Owner,
                       private UserManagerImp::Owner {
  public:
   RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId, const std::string& userId,
@@ -85,7 +87,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const override { return users_.findByNodeId(nodeId); }
   DeviceId2UserId& getDeviceId2UserId() override { return devices_; }
 
-  // RoomEntry::Owner
+  // RoomEntry::Owner and RoomMedia::Owner
   void onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) override;
   void onRefused(int result) override { deliverJoinResult(result); }
   void onConnection(qelv::wyl::ConnectionStatus status) override;
@@ -107,6 +109,7 @@ class RoomImp final : public qelv::wyl::IRoom,
     tellData(&IListener::onPrivateData, body, sender);
   }
   void HandleOutgoingInviteStatusNotify(const room_pdu::OutgoingInviteStatusNotify& body);
+  void HandleCandidateMsg(const room_pdu::CandidateMsg& body) { media_.HandleCandidateMsg(body); }
   void HandleStreamTimeOut(const room_pdu::StreamKeepAliveTimeoutNotify& body);
 
   using DataCallback = void (IListener::*)(const char* data, uint32_t length, const std::string& fromUserId);
@@ -137,6 +140,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   DeviceId2UserId devices_;
   UserManagerImp users_;
   ChatImp chat_;
+  RoomMedia media_;
   RoomEntry entry_;
 };
 

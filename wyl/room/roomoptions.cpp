@@ -30,6 +30,10 @@ int RoomOptions::setOption(int option, const void* value) {
   const auto found = options_.find(canonical(option));
   if (found == options_.end()) return WYL_Error_Not_Implemented;
   OptionValue& held = found->second.type;
+  if (option == ro_use_dtls && !std::get<bool>(readLike(held, value))) {
+    WYL_LOG_OF(this, ERROR) << "media are always keyed by DTLS";
+    return WYL_Error_Not_Implemented;
+  }
   held = readLike(held, value);
   WYL_LOG_OF(this, INFO) << "type1=" << option << ", value=" << loggedText(held);
   return WYL_Success;

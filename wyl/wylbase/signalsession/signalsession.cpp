@@ -132,7 +132,7 @@ void SignalSession::onConnected(const rtc::SocketAddress& server, const rtc::Soc
   request.set_id(room_pdu::OPEN_REQ);
   request.set_access_tocken(settings_.accessToken);
   request.set_signal_tocken(settings_.signalToken);
-  request.set_version(settings_.version + settings_.codecMap);
+  request.set_version(settings_.version + codecMap_);
   request.set_is_cluster(settings_.isCluster);
   channel_->send({encoding_.EncodeFirstFrame(packPacket(room_pdu::OPEN_REQ, 0, 0, toBytes(request), lastSequence_))});
   unanswered_ = 0;

@@ -53,8 +53,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
     std::string accessToken;
     std::string signalToken;
     bool isCluster = false;
-    std::string version;                                ///< Of the kit.
-    std::string codecMap = " vp8:96,vp9:98,h264:100,";  ///< The payload types of video.
+    std::string version;  ///< Of the kit.
     bool autoDetectProxy = false;
     Transport transport = Transport::tcp;
   };
@@ -63,6 +62,12 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
 
   int AddListener(Listener* listener);
   int RemoveListener(Listener* listener);
+
+  /// The payload types of video, such as " vp8:96,h264:100,", for the next time that a connection opens; an empty list
+  /// changes nothing.
+  void SetCodecMap(const std::string& codecs) {
+    if (!codecs.empty()) codecMap_ = codecs;
+  }
 
   // These count for the next `Connect`.
 
@@ -134,6 +139,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   rtc::Thread* const thread_ = rtc::Thread::Current();
   Settings settings_;
   rtcbase::SignalChannel::Server server_;
+  std::string codecMap_ = " vp8:96,vp9:98,h264:100,";
   std::optional<std::string> key_;
   rtcbase::DataEncoding encoding_;
   int connectTimeout_ = 5000;

@@ -1,0 +1,124 @@
+// How long a room's media connection takes from the join reply to "connected", beside two connections of the bare media
+// engine that are told of each other directly.
+
+#include <benchmark/benchmark.h>
+
+#include "tests/service/standinservice.h"
+#include "wyl/stream/peerfactory.h"
+#include "wyl/thread/threadmanager.h"
+#include "wyl/wylbase/peerconnection/descriptionobserver.h"
+#include "wyl/wylbase/peerconnection/mcustreamsession.h"
+#include "wyl/wylbase/peerconnection/probeoffer.h"
+
+namespace {
+
+using namespace rtcimp;
+using webrtc::PeerConnectionInterface;
+using webrtc::SdpType;
+
+template <typename Call>
+void onSdkThread(Call call) {
+  ThreadManagerImp::Instance()->getSdkThread()->BlockingCall(call);
+}
+
+class Connected final : public ConnectionSink {
+ public:
+  void wait() { connected_.Wait(rtc::Event::kForever); }
+
+ private:
+  void onStateChange(const std::string& /*userId*/, StreamState state) override {
+    if (state == StreamState::connected) connected_.Set();
+  }
+  rtc::Event connected_;
+};
+
+void connectToAMediaServer(benchmark::State& state) {
+  wyltest::StandInService service;
+  onSdkThread([] { CreateProbeOfferSdp(); });
+  for (auto _ : state) {
+    state.PauseTiming();
+    const wyltest::MediaServer::Invitation server = service.media().admit(1);
+    Connected connected;
+    std::unique_ptr<McuStreamSession> session;
+    onSdkThread([&] { session = std::make_unique<McuStreamSession>(); });
+    state.ResumeTiming();
+    onSdkThread([&] {
+      session->setParams({.userId = "anna",
+                          .nodeId = 1,
+                          .setup = server.setup,
+                          .iceUfrag = server.iceUfrag,
+                          .icePwd = server.icePassword,
+                          .finger_print = server.fingerprint});
+      session->initlize(&connected, false);
+      for (const std::string& text : server.candidates) session->setRemoteICECandidate("audio", 0, text);
+    });
+    connected.wait();
+    state.PauseTiming();
+    onSdkThread([&] { session.reset(); });
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(connectToAMediaServer)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(100);
+
+class BarePeer : public webrtc::PeerConnectionObserver {
+ public:
+  BarePeer() : connection_(StreamFactoryAdatper::CreatePeerConnection(mediaConfiguration(), this)) {}
+  ~BarePeer() override { connection_->Close(); }
+
+  void meet(BarePeer& other) {
+    other_ = &other;
+    other.other_ = this;
+    const std::string offer = describe(SdpType::kOffer);
+    other.take(SdpType::kOffer, offer);
+    take(SdpType::kAnswer, other.describe(SdpType::kAnswer));
+    connected_.Wait(rtc::Event::kForever);
+  }
+
+ private:
+  std::string describe(SdpType type) {
+    const auto made = StreamOptCreateSessionDescriptionObserver::Create();
+    type == SdpType::kOffer ? connection_->CreateOffer(made.get(), offerOptions())
+                            : connection_->CreateAnswer(made.get(), offerOptions());
+    auto description = made->GetDescription();
+    std::string text;
+    description->ToString(&text);
+    const auto set = StreamOptSetSessionDescriptionObserver::Create();
+    connection_->SetLocalDescription(set.get(), description.release());
+    set->CheckSetDescSuccess();
+    return text;
+  }
+
+  void take(SdpType type, const std::string& text) {
+    const auto set = StreamOptSetSessionDescriptionObserver::Create();
+    connection_->SetRemoteDescription(set.get(), webrtc::CreateSessionDescription(type, text).release());
+    set->CheckSetDescSuccess();
+  }
+
+  void OnIceCandidate(const webrtc::IceCandidateInterface* candidate) override {
+    other_->connection_->AddIceCandidate(candidate);
+  }
+  void OnIceConnectionChange(PeerConnectionInterface::IceConnectionState state) override {
+    if (state == PeerConnectionInterface::kIceConnectionConnected) connected_.Set();
+  }
+  void OnSignalingChange(PeerConnectionInterface::SignalingState /*state*/) override {}
+  void OnIceGatheringChange(PeerConnectionInterface::IceGatheringState /*state*/) override {}
+  void OnDataChannel(rtc::scoped_refptr<webrtc::DataChannelInterface> /*channel*/) override {}
+
+  const rtc::scoped_refptr<PeerConnectionInterface> connection_;
+  BarePeer* other_ = nullptr;
+  rtc::Event connected_;
+};
+
+void connectTwoOfTheBareEngine(benchmark::State& state) {
+  for (auto _ : state) {
+    auto caller = std::make_unique<BarePeer>(), callee = std::make_unique<BarePeer>();
+    caller->meet(*callee);
+    state.PauseTiming();
+    caller.reset();
+    callee.reset();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(connectTwoOfTheBareEngine)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(100);
+
+}  // namespace
