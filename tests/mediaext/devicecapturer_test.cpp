@@ -47,11 +47,13 @@ class Driver : public webrtc::videocapturemodule::DeviceInfoImpl {
   int32_t DisplayCaptureSettingsDialogBox(const char*, const char*, void*, uint32_t, uint32_t) override { return -1; }
 };
 
-/// A camera that starts with up to 30 frames a second, and takes a white picture whenever the test wants one.
+/// A camera that starts with up to 30 frames a second, and takes a white picture whenever the test wants one. Like the
+/// engine's, it never starts again once that has failed.
 class Module : public webrtc::videocapturemodule::VideoCaptureImpl {
  public:
   int32_t StartCapture(const VideoCaptureCapability& wanted) override {
-    isRunning = wanted.maxFPS <= 30;
+    hasFailed = hasFailed || wanted.maxFPS > 30;
+    isRunning = !hasFailed;
     _requestedCapability = capability(wanted.width, wanted.height, wanted.maxFPS);
     return isRunning ? 0 : -1;
   }
@@ -64,15 +66,19 @@ class Module : public webrtc::videocapturemodule::VideoCaptureImpl {
     IncomingFrame(picture.data(), picture.size(), _requestedCapability);
   }
 
-  bool isRunning = false;
+  bool isRunning = false, hasFailed = false;
 };
 
 class DeviceCapturerTest : public testing::Test {
  protected:
-  const rtc::scoped_refptr<Module> module_ = rtc::make_ref_counted<Module>();
-  const std::vector<CaptureDevice> devices_ = DeviceCapturer::Devices(
-      std::make_shared<Driver>(),
-      [this](const std::string& id) -> DeviceCapturer::Module { return id == "usb-1" ? module_ : nullptr; });
+  DeviceCapturer::Module open(const std::string& id) {
+    if (id != "usb-1") return nullptr;
+    return module_ = rtc::make_ref_counted<Module>();
+  }
+
+  rtc::scoped_refptr<Module> module_;
+  const std::vector<CaptureDevice> devices_ =
+      DeviceCapturer::Devices(std::make_shared<Driver>(), [this](const char* id) { return open(id); });
 };
 
 cricket::VideoFormat format(int width, int height, int fps) {

@@ -50,6 +50,7 @@ class HandCamera : public rtcimp::VideoCapturer {
     const bool works = format.width <= maxWidth;
     if (works) SetCaptureFormat(format);
     SetState(works ? rtcimp::CaptureState::running : rtcimp::CaptureState::failed);
+    if (isLoose) unplug();
     return works ? rtcimp::CaptureState::running : rtcimp::CaptureState::failed;
   }
   void Stop() override { SetState(rtcimp::CaptureState::stopped); }
@@ -60,6 +61,7 @@ class HandCamera : public rtcimp::VideoCapturer {
 
   int maxWidth = 1920;  // It fails to start with more.
   int starts = 0;
+  bool isLoose = false;  // It fails as soon as it has started.
   bool isScreencast = false;
 };
 

@@ -33,8 +33,17 @@ TEST(ScaleVideoCapturerTest, CutsScalesAndTurns) {
       {"smaller", 1280, 720, format(640, 360), {}, false, false, "640x360 1234"},
       {"larger", 640, 360, format(1280, 720), {}, false, false, "1280x720 1234"},
       {"no target", 1280, 720, format(0, 0), {}, false, false, "1280x720 1234"},
+      {"far too large", 64, 36, format(1'000'000, 36), {}, false, false, "16383x36 3434"},
       {"a quarter of a camera", 1280, 720, format(640, 360), {50, 0, 50, 50}, false, false, "640x360 2222"},
       {"a quarter of a screen", 1920, 1080, format(1280, 720), {0, 0, 50, 50}, true, false, "1280x720 1111"},
+      {"the middle of what has another shape",
+       1280,
+       720,
+       format(1280, 72),
+       {0, 0, 100, 80},
+       false,
+       false,
+       "1280x72 1212"},
       {"more than there is", 1280, 720, format(640, 360), {50, 50, 80, 80}, false, false, "640x360 4444"},
       {"outside", 1280, 720, format(640, 360), {120, -5, 50, 50}, false, false, "640x360 1234"},
       {"an empty part", 1280, 720, format(640, 360), {50, 50, 0, 50}, false, false, "640x360 1234"},
@@ -88,9 +97,9 @@ TEST(ScaleVideoCapturerTest, ACameraRunsWhileSomebodyNeedsIt) {
   ScaleVideoCapturer small(camera, format(320, 180), kRenderUseCapture, false);
   ScaleVideoCapturer large(camera, format(1280, 720), kRenderUseCapture, false);
 
-  small.Start(format(320, 180));
-  large.Start(format(1280, 720));
-  EXPECT_EQ(camera->GetCaptureFormat()->width, 1280) << "raised for the second";
+  small.Start(format(320, 180, 30));
+  large.Start(format(1280, 720, 5));
+  EXPECT_EQ(camera->GetCaptureFormat(), format(1280, 720, 30)) << "larger for the second, as fast for the first";
   EXPECT_TRUE(small.IsRunning());
 
   small.Stop();
@@ -130,6 +139,11 @@ TEST(ScaleVideoCapturerTest, ACameraThatFailsSaysSo) {
   camera->unplug();
   EXPECT_FALSE(viewer.IsRunning());
   EXPECT_EQ(viewer.Start(format(640, 480)), CaptureState::running) << "plugged in again";
+
+  camera->isLoose = true;
+  camera->unplug();
+  viewer.Start(format(640, 480));
+  EXPECT_FALSE(viewer.IsRunning());
 }
 
 }  // namespace

@@ -51,6 +51,19 @@ TEST(VideoCapturerTest, FramesAreAsTheSinksWantThem) {
   }
 }
 
+TEST(VideoCapturerTest, AFrameThatIsNarrowerThanTheSinksCanTakeIsDiscarded) {
+  HandCamera camera;
+  Screen screen;
+  rtc::VideoSinkWants wants;
+  wants.resolution_alignment = 2;
+  camera.AddOrUpdateSink(&screen, wants);
+
+  camera.deliver(quarteredFrame(1, 480));
+
+  EXPECT_TRUE(screen.frames.empty());
+  EXPECT_EQ(screen.discarded, 1);
+}
+
 TEST(VideoCapturerTest, AHeldFrameIsNotOverwritten) {
   HandCamera camera;
   Screen screen;

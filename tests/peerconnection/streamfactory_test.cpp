@@ -114,7 +114,7 @@ TEST_F(StreamFactoryTest, OpensACameraWithWhatSuitsTheWantedPicture) {
 TEST_F(StreamFactoryTest, ShowsAnExternalInputInItsOwnSizeUnlessAnotherIsWanted) {
   const auto input = SyntheticCamera::Create("film");
   input->SetExternal(true);
-  CameraCapability any, small{320, 180, 15};
+  CameraCapability any, small{160, 120, 15};
   {
     const MediaTrack track = CreateVideoTrackByExternalInput("film", "film", input, any, false);
     ASSERT_TRUE(track);
@@ -123,7 +123,7 @@ TEST_F(StreamFactoryTest, ShowsAnExternalInputInItsOwnSizeUnlessAnotherIsWanted)
   }
   const MediaTrack track = CreateVideoTrackByExternalInput("film", "film", input, small, false);
   ASSERT_TRUE(track);
-  EXPECT_TRUE(Viewer(track, 320, 180).isContent());
+  EXPECT_TRUE(Viewer(track, 160, 120).isContent());
 
   StopVideoCapture("film");
   EXPECT_FALSE(input->IsRunning());

@@ -13,7 +13,8 @@ rtc::scoped_refptr<CapturerTrackSource> CapturerTrackSource::Create(std::shared_
   if (capturer->GetBestCaptureFormat(wanted, &format)) format.interval = std::max(format.interval, wanted.interval);
 
   const auto source = rtc::make_ref_counted<CapturerTrackSource>(std::move(capturer));
-  return hasStarted(source->capturer_->StartFor(source.get(), format)) ? source : nullptr;
+  const auto follow = [source = source.get()](CaptureState state) { source->follow(state); };
+  return hasStarted(source->capturer_->StartFor(source.get(), format, follow)) ? source : nullptr;
 }
 
 CapturerTrackSource::CapturerTrackSource(std::shared_ptr<VideoCapturer> capturer) : capturer_(std::move(capturer)) {}
@@ -35,11 +36,16 @@ bool CapturerTrackSource::GetStats(Stats* stats) {
 void CapturerTrackSource::RegisterObserver(webrtc::ObserverInterface* observer) {
   observersThread_ = rtc::Thread::Current();
   Notifier::RegisterObserver(observer);
+  if (state_ == kEnded) tellObservers();  // A new track takes its source for live.
 }
 
-void CapturerTrackSource::OnStateChange(CaptureState state) {
-  if (state == CaptureState::stopped) return;  // For a moment, or for good with this source.
-  state_ = state == CaptureState::failed ? kEnded : kLive;
+void CapturerTrackSource::follow(CaptureState stateOfCapturer) {
+  if (stateOfCapturer == CaptureState::stopped) return;  // For a moment, or for good with this source.
+  state_ = stateOfCapturer == CaptureState::failed ? kEnded : kLive;
+  tellObservers();
+}
+
+void CapturerTrackSource::tellObservers() {
   if (rtc::Thread* thread = observersThread_) tasks_.post(thread, [this] { FireOnChanged(); });
 }
 

@@ -16,8 +16,7 @@ namespace rtcimp {
 /// ends.
 ///
 /// Made and let go on any thread that may wait for the media engine's.
-class CapturerTrackSource : public webrtc::Notifier<webrtc::VideoTrackSourceInterface>,
-                            private VideoCapturer::Observer {
+class CapturerTrackSource : public webrtc::Notifier<webrtc::VideoTrackSourceInterface> {
  public:
   /// Captures in the format that the capturer has nearest to the wanted one; null when it does not start.
   static rtc::scoped_refptr<CapturerTrackSource> Create(std::shared_ptr<VideoCapturer> capturer,
@@ -50,7 +49,8 @@ class CapturerTrackSource : public webrtc::Notifier<webrtc::VideoTrackSourceInte
   ~CapturerTrackSource() override;
 
  private:
-  void OnStateChange(CaptureState state) override;
+  void follow(CaptureState stateOfCapturer);
+  void tellObservers();
 
   const std::shared_ptr<VideoCapturer> capturer_;
   std::atomic<SourceState> state_{kLive};

@@ -27,8 +27,7 @@ std::vector<CameraCapability> capabilitiesOf(DeviceInfo& info, const std::string
 
 }  // namespace
 
-std::vector<CaptureDevice> DeviceCapturer::Devices(const std::shared_ptr<DeviceInfo>& info,
-                                                   const std::function<Module(const char* uniqueId)>& open) {
+std::vector<CaptureDevice> DeviceCapturer::Devices(const std::shared_ptr<DeviceInfo>& info, const Open& open) {
   std::vector<CaptureDevice> devices;
   if (!info) return devices;
   for (uint32_t i = 0, count = info->NumberOfDevices(); i < count; ++i) {
@@ -40,15 +39,16 @@ std::vector<CaptureDevice> DeviceCapturer::Devices(const std::shared_ptr<DeviceI
     const auto capabilities = [info, uniqueId] { return capabilitiesOf(*info, uniqueId); };
     devices.push_back(
         {uniqueId, name, capabilities, [open, uniqueId, capabilities]() -> std::shared_ptr<VideoCapturer> {
-           const Module module = open(uniqueId.c_str());
-           return module ? std::make_shared<DeviceCapturer>(module, capabilities()) : nullptr;
+           if (!open(uniqueId.c_str())) return nullptr;
+           return std::make_shared<DeviceCapturer>(uniqueId, open, capabilities());
          }});
   }
   return devices;
 }
 
-DeviceCapturer::DeviceCapturer(Module module, const std::vector<CameraCapability>& capabilities)
-    : module_(std::move(module)) {
+DeviceCapturer::DeviceCapturer(const std::string& uniqueId, Open open,
+                               const std::vector<CameraCapability>& capabilities)
+    : uniqueId_(uniqueId), open_(std::move(open)) {
   SetSupportedFormats(toFormats(capabilities));
 }
 
@@ -61,11 +61,12 @@ CaptureState DeviceCapturer::Start(const cricket::VideoFormat& format) {
   capability.maxFPS = format.framerate();
 
   webrtc::MutexLock lock(&lock_);
-  module_->RegisterCaptureDataCallback(this);
-  if (module_->StartCapture(capability) != 0) {
-    WYL_LOG_OF(this, ERROR) << "The camera does not start: " << module_->CurrentDeviceName() << ","
-                            << format.ToString();
-    module_->StopCapture();  // A part of it may have started.
+  close();
+  module_ = open_(uniqueId_.c_str());
+  if (module_) module_->RegisterCaptureDataCallback(this);
+  if (!module_ || module_->StartCapture(capability) != 0) {
+    WYL_LOG_OF(this, ERROR) << "The camera does not start: " << uniqueId_ << "," << format.ToString();
+    close();
     SetState(CaptureState::failed);
     return CaptureState::failed;
   }
@@ -76,9 +77,15 @@ CaptureState DeviceCapturer::Start(const cricket::VideoFormat& format) {
 
 void DeviceCapturer::Stop() {
   webrtc::MutexLock lock(&lock_);
+  close();
+  SetState(CaptureState::stopped);
+}
+
+void DeviceCapturer::close() {
+  if (!module_) return;
   module_->StopCapture();
   module_->DeRegisterCaptureDataCallback();
-  SetState(CaptureState::stopped);
+  module_ = nullptr;
 }
 
 }  // namespace rtcimp

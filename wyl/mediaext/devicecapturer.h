@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "modules/video_capture/video_capture.h"
@@ -14,12 +15,13 @@ namespace rtcimp {
 class DeviceCapturer : public VideoCapturer, private rtc::VideoSinkInterface<webrtc::VideoFrame> {
  public:
   using Module = rtc::scoped_refptr<webrtc::VideoCaptureModule>;
+  using Open = std::function<Module(const char* uniqueId)>;  ///< Null when there is no such camera.
 
-  /// The cameras that `info` lists. `open` makes the module of one, or null.
+  /// The cameras that `info` lists.
   static std::vector<CaptureDevice> Devices(const std::shared_ptr<webrtc::VideoCaptureModule::DeviceInfo>& info,
-                                            const std::function<Module(const char* uniqueId)>& open);
+                                            const Open& open);
 
-  DeviceCapturer(Module module, const std::vector<qelv::wyl::CameraCapability>& capabilities);
+  DeviceCapturer(const std::string& uniqueId, Open open, const std::vector<qelv::wyl::CameraCapability>& capabilities);
   ~DeviceCapturer() override;
 
   /// A running camera changes to the new format.
@@ -29,8 +31,13 @@ class DeviceCapturer : public VideoCapturer, private rtc::VideoSinkInterface<web
  private:
   void OnFrame(const webrtc::VideoFrame& frame) override { VideoCapturer::OnFrame(frame); }
 
-  webrtc::Mutex lock_;  // The module does not guard itself.
-  const Module module_ RTC_PT_GUARDED_BY(lock_);
+  void close() RTC_EXCLUSIVE_LOCKS_REQUIRED(lock_);
+
+  const std::string uniqueId_;
+  const Open open_;
+
+  webrtc::Mutex lock_;
+  Module module_ RTC_GUARDED_BY(lock_);  // While it captures: one that has failed to start keeps the device busy.
 };
 
 }  // namespace rtcimp

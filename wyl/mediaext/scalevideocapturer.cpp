@@ -9,6 +9,8 @@
 namespace rtcimp {
 namespace {
 
+constexpr int kLongestSide = 16383;  // No codec takes more, and the application may ask for anything.
+
 /// Never outside the picture, whatever the application says.
 float percent(float value, float limit = 100) { return value > 0 ? std::min(value, limit) : 0; }
 
@@ -53,12 +55,12 @@ CaptureState ScaleVideoCapturer::Start(const cricket::VideoFormat& format) {
   Stop();  // It may have failed while it ran.
   VideoCapturer::SetCaptureFormat(format);
 
-  const CaptureState state = real_->StartFor(this, format);
+  SetState(CaptureState::running);  // First: the camera may fail as soon as it has started.
+  const CaptureState state = real_->StartFor(this, format, [this](CaptureState changed) { follow(changed); });
   if (!hasStarted(state)) {
     SetState(CaptureState::failed);
     return CaptureState::failed;
   }
-  SetState(CaptureState::running);
   real_->AddOrUpdateSink(this, rtc::VideoSinkWants());
   return state;
 }
@@ -75,7 +77,7 @@ bool ScaleVideoCapturer::GetBestCaptureFormat(const cricket::VideoFormat& wanted
 
 void ScaleVideoCapturer::SetCaptureFormat(const cricket::VideoFormat& format) {
   VideoCapturer::SetCaptureFormat(format);
-  if (scales_) target_ = Size{format.width, format.height};
+  if (scales_) target_ = Size{std::min(format.width, kLongestSide), std::min(format.height, kLongestSide)};
 }
 
 void ScaleVideoCapturer::AddOrUpdateSink(rtc::VideoSinkInterface<webrtc::VideoFrame>* sink,
@@ -95,15 +97,23 @@ void ScaleVideoCapturer::RemoveSink(rtc::VideoSinkInterface<webrtc::VideoFrame>*
   }
 }
 
-void ScaleVideoCapturer::OnStateChange(CaptureState state) {
-  if (state == CaptureState::stopped) return;  // Perhaps only to start again in a higher format.
-  SetState(state == CaptureState::failed ? CaptureState::failed : CaptureState::running);
+void ScaleVideoCapturer::follow(CaptureState stateOfReal) {
+  if (stateOfReal == CaptureState::stopped) return;  // Perhaps only to start again in a higher format.
+  SetState(stateOfReal == CaptureState::failed ? CaptureState::failed : CaptureState::running);
 }
 
 void ScaleVideoCapturer::OnFrame(const webrtc::VideoFrame& frame) {
   const Region part = partOf(frame);
   const Size size = targetFor(part);
-  VideoCapturer::OnFrame(frame, part, size.width, size.height);
+  VideoCapturer::OnFrame(frame, IsScreencast() ? part : middleOf(part, size), size.width, size.height);
+}
+
+/// In the shape of the target: faces must not be stretched.
+VideoCapturer::Region ScaleVideoCapturer::middleOf(const Region& part, const Size& target) {
+  const auto width = std::min<int64_t>(part.width, int64_t{part.height} * target.width / target.height);
+  const auto height = std::min<int64_t>(part.height, int64_t{part.width} * target.height / target.width);
+  return {static_cast<int>(part.x + (part.width - width) / 2), static_cast<int>(part.y + (part.height - height) / 2),
+          static_cast<int>(width), static_cast<int>(height)};
 }
 
 VideoCapturer::Region ScaleVideoCapturer::partOf(const webrtc::VideoFrame& frame) const {

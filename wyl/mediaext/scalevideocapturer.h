@@ -10,15 +10,13 @@
 namespace rtcimp {
 
 /// Cuts and scales what another capturer delivers. Several may share one camera, each with a size of its own.
-class ScaleVideoCapturer final : public VideoCapturer,
-                                 private VideoCapturer::Observer,
-                                 private rtc::VideoSinkInterface<webrtc::VideoFrame> {
+class ScaleVideoCapturer final : public VideoCapturer, private rtc::VideoSinkInterface<webrtc::VideoFrame> {
  public:
   /// Passes frames on in their own size.
   ScaleVideoCapturer(std::shared_ptr<VideoCapturer> real, bool renderUseCapture, bool swapByRotation);
 
-  /// Scales to the size of `target`. With `swapByRotation`, upright pictures get an upright target and wide ones a wide
-  /// one; an external capturer decides that by its landscape flag instead.
+  /// Scales to the size of `target`, and cuts what does not fit its shape. With `swapByRotation`, upright pictures get
+  /// an upright target and wide ones a wide one; an external capturer decides that by its landscape flag instead.
   ScaleVideoCapturer(std::shared_ptr<VideoCapturer> real, const cricket::VideoFormat& target, bool renderUseCapture,
                      bool swapByRotation);
 
@@ -51,10 +49,11 @@ class ScaleVideoCapturer final : public VideoCapturer,
     int width, height;
   };
 
-  void OnStateChange(CaptureState state) override;
+  void follow(CaptureState stateOfReal);
   void OnFrame(const webrtc::VideoFrame& frame) override;
   Region partOf(const webrtc::VideoFrame& frame) const;
   Size targetFor(const Region& part) const;
+  static Region middleOf(const Region& part, const Size& target);
 
   const std::shared_ptr<VideoCapturer> real_;
   const bool scales_;

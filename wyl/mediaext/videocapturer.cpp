@@ -10,12 +10,17 @@
 
 namespace rtcimp {
 
-CaptureState VideoCapturer::StartFor(Observer* observer, const cricket::VideoFormat& format) {
+CaptureState VideoCapturer::StartFor(const void* user, const cricket::VideoFormat& format,
+                                     OnStateChange onStateChange) {
   webrtc::MutexLock sharing(&sharingLock_);
+  {
+    webrtc::MutexLock lock(&usersLock_);
+    users_[user] = std::move(onStateChange);  // Before the start: what has just started may fail at once.
+  }
   const CaptureState state = startOrRaise(format);
-  if (hasStarted(state)) {
-    webrtc::MutexLock lock(&observersLock_);
-    observers_.push_back(observer);
+  if (!hasStarted(state)) {
+    webrtc::MutexLock lock(&usersLock_);
+    users_.erase(user);
   }
   return state;
 }
@@ -25,33 +30,37 @@ CaptureState VideoCapturer::startOrRaise(const cricket::VideoFormat& format) {
     startedWith_ = format;
     return Start(format);
   }
-  cricket::VideoFormat current = startedWith_;
-  current.fourcc = format.fourcc;  // Only size and rate make a format higher.
-  if (!(current < format)) return CaptureState::running;
+  cricket::VideoFormat raised = startedWith_;  // Nobody gets less than before.
+  if (std::pair(raised.width, raised.height) < std::pair(format.width, format.height)) {
+    raised.width = format.width;
+    raised.height = format.height;
+  }
+  raised.interval = std::min(raised.interval, format.interval);
+  if (raised == startedWith_) return CaptureState::running;
 
   Stop();
-  const CaptureState state = Start(format);
+  const CaptureState state = Start(raised);
   if (!hasStarted(state)) return Start(startedWith_);  // The others go on watching.
-  startedWith_ = format;
+  startedWith_ = raised;
   return state;
 }
 
-bool VideoCapturer::StopFor(Observer* observer) {
+bool VideoCapturer::StopFor(const void* user) {
   webrtc::MutexLock sharing(&sharingLock_);
   bool isLast;
   {
-    webrtc::MutexLock lock(&observersLock_);
-    if (std::erase(observers_, observer) == 0) return false;
-    isLast = observers_.empty();
+    webrtc::MutexLock lock(&usersLock_);
+    if (users_.erase(user) == 0) return false;
+    isLast = users_.empty();
   }
   if (isLast || external_) Stop();
   return true;
 }
 
 void VideoCapturer::SetState(CaptureState state) {
+  webrtc::MutexLock lock(&usersLock_);  // Everybody hears of changes in their order.
   if (state_.exchange(state) == state) return;
-  webrtc::MutexLock lock(&observersLock_);
-  for (Observer* observer : observers_) observer->OnStateChange(state);
+  for (const auto& [user, onStateChange] : users_) onStateChange(state);
 }
 
 std::vector<cricket::VideoFormat> VideoCapturer::GetSupportedFormats() const {
@@ -66,7 +75,7 @@ void VideoCapturer::SetSupportedFormats(std::vector<cricket::VideoFormat> format
 
 bool VideoCapturer::GetBestCaptureFormat(const cricket::VideoFormat& wanted, cricket::VideoFormat* best) const {
   const auto distance = [&wanted](const cricket::VideoFormat& format) {
-    const int pixels = std::abs(format.width * format.height - wanted.width * wanted.height);
+    const int64_t pixels = std::abs(int64_t{format.width} * format.height - int64_t{wanted.width} * wanted.height);
     return std::pair(pixels, std::max<int64_t>(format.interval - wanted.interval, 0));
   };
   const std::vector<cricket::VideoFormat> formats = GetSupportedFormats();
@@ -119,8 +128,10 @@ void VideoCapturer::OnFrame(const webrtc::VideoFrame& frame, const Region& part,
 
   decimator_.UpdateIncomingFrameRate();
   int keptWidth, keptHeight, finalWidth, finalHeight;
-  if (decimator_.DropFrame() || !adapter_.AdaptFrameResolution(width, height, /*in_timestamp_ns=*/0, &keptWidth,
-                                                               &keptHeight, &finalWidth, &finalHeight)) {
+  const bool isKept =
+      !decimator_.DropFrame() && adapter_.AdaptFrameResolution(width, height, /*in_timestamp_ns=*/0, &keptWidth,
+                                                               &keptHeight, &finalWidth, &finalHeight);
+  if (!isKept || finalWidth == 0 || finalHeight == 0) {  // Nothing is left when it is narrower than the alignment.
     broadcaster_.OnDiscardedFrame();
     return;
   }

@@ -2,6 +2,9 @@
 #define WYL_MEDIAEXT_VIDEOCAPTURER_H_
 
 #include <atomic>
+#include <functional>
+#include <limits>
+#include <map>
 #include <vector>
 
 #include "absl/types/optional.h"
@@ -25,18 +28,11 @@ constexpr bool hasStarted(CaptureState state) {
 
 /// Where local video comes from: a camera, a screen, the application. Whoever shows it holds it by shared ownership.
 ///
-/// Frames come on a thread of the capturer's own; everything else may be called from any thread.
+/// Frames come on a thread of the capturer's own; everything else may be called from any other thread.
 class VideoCapturer : public rtc::VideoSourceInterface<webrtc::VideoFrame> {
  public:
-  /// Somebody for whom the capturer runs.
-  class Observer {
-   public:
-    /// On the thread on which it happens. Must not block, nor start or stop the capturer.
-    virtual void OnStateChange(CaptureState state) = 0;
-
-   protected:
-    ~Observer() = default;
-  };
+  /// Called on the thread on which it happens. Must not block, nor start or stop the capturer.
+  using OnStateChange = std::function<void(CaptureState)>;
 
   ~VideoCapturer() override = default;
 
@@ -46,11 +42,11 @@ class VideoCapturer : public rtc::VideoSourceInterface<webrtc::VideoFrame> {
   virtual bool IsRunning() const { return state_ == CaptureState::running; }
   virtual bool IsScreencast() const { return false; }
 
-  /// For capturers that several share. One that runs already is restarted only when the format is higher than its own;
-  /// the last observer to leave stops it, an external one stops with the first.
-  CaptureState StartFor(Observer* observer, const cricket::VideoFormat& format);
-  /// Whether it had been started for that observer.
-  bool StopFor(Observer* observer);
+  /// For capturers that several share. One that runs already is restarted only for a larger size or a higher rate than
+  /// its own; the last user to leave stops it, an external one stops with the first.
+  CaptureState StartFor(const void* user, const cricket::VideoFormat& format, OnStateChange onStateChange);
+  /// Whether it had been started for that user, who hears nothing any more.
+  bool StopFor(const void* user);
 
   std::vector<cricket::VideoFormat> GetSupportedFormats() const;
   /// The supported format that is closest to the wanted one; false when there is none.
@@ -80,7 +76,7 @@ class VideoCapturer : public rtc::VideoSourceInterface<webrtc::VideoFrame> {
 
   void SetSupportedFormats(std::vector<cricket::VideoFormat> formats);
 
-  /// To be called when the capturer has started, stopped or failed. Observers hear of changes.
+  /// To be called when the capturer has started, stopped or failed. Its users hear of changes.
   void SetState(CaptureState state);
 
   /// Gives a frame to the sinks, in the size, at the rate and the way up that they ask for. A frame that suits them
@@ -106,9 +102,9 @@ class VideoCapturer : public rtc::VideoSourceInterface<webrtc::VideoFrame> {
   webrtc::VideoFrameBufferPool buffers_;
 
   webrtc::Mutex sharingLock_;  // One starts or stops it at a time.
-  cricket::VideoFormat startedWith_ RTC_GUARDED_BY(sharingLock_);
-  webrtc::Mutex observersLock_ RTC_ACQUIRED_AFTER(sharingLock_);
-  std::vector<Observer*> observers_ RTC_GUARDED_BY(observersLock_);
+  cricket::VideoFormat startedWith_ RTC_GUARDED_BY(sharingLock_){0, 0, std::numeric_limits<int64_t>::max(), 0};
+  webrtc::Mutex usersLock_ RTC_ACQUIRED_AFTER(sharingLock_);
+  std::map<const void*, OnStateChange> users_ RTC_GUARDED_BY(usersLock_);
 
   mutable webrtc::Mutex lock_;
   std::vector<cricket::VideoFormat> supportedFormats_ RTC_GUARDED_BY(lock_);

@@ -26,7 +26,7 @@ class ResolutionFilter {
   /// Answers a `Fit`. `chosen` becomes empty when nothing suits; a list or a wish that makes no sense leaves it alone.
   ///
   /// The frame rate is chosen first: the highest that is offered, and if nothing of it suits, the highest up to the
-  /// wanted one. When more is wanted than there is, it is the lowest.
+  /// wanted one.
   int GetRealCaptureFormate(const std::vector<qelv::wyl::CameraCapability>& offered,
                             const qelv::wyl::CameraCapability& wanted, qelv::wyl::CameraCapability& chosen) const;
 
