@@ -2,11 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 
-#include "tests/support/loggedlines.h"
+#include "tests/support/folder.h"
 #include "wyl/log/log.h"
 
 namespace rtcimp {
@@ -20,16 +19,12 @@ class LogFileTest : public testing::Test {
  protected:
   std::string contents(const std::string& name) {
     std::ostringstream text;
-    text << std::ifstream(folder_ / name).rdbuf();
+    text << std::ifstream(path(name)).rdbuf();
     return text.str();
   }
-  std::string path(const std::string& name) { return (folder_ / name).string(); }
+  std::string path(const std::string& name) { return folder_.path("log/" + name); }
 
-  const std::filesystem::path folder_ =
-      std::filesystem::path(testing::TempDir()) /
-      (std::string("wyl_") + testing::UnitTest::GetInstance()->current_test_info()->name());
-
-  void TearDown() override { std::filesystem::remove_all(folder_); }
+  const wyltest::Folder folder_;
 };
 
 TEST_F(LogFileTest, WritesTheHeadThenTheObjectTheMethodAndTheText) {
@@ -71,6 +66,14 @@ TEST_F(LogFileTest, MasksWhatTheMediaEngineWouldTell) {
   EXPECT_THAT(contents("a.log"), HasSubstr("Set ICE ufrag: u pwd: *** on transport audio, password_=***\n"));
   RTC_LOG(LS_VERBOSE) << "Cand[a:1:1:udp:9:[fd00:0:x]:3:local::0:u:secret:2:0:0] and Cand[a::u:secret:2:0:0], Cand[";
   EXPECT_THAT(contents("a.log"), HasSubstr(":local::0:u:***:2:0:0] and Cand[a::u:***:2:0:0], Cand[\n"));
+}
+
+TEST_F(LogFileTest, MasksItOnStandardErrorToo) {
+  testing::internal::CaptureStderr();
+  ASSERT_TRUE(LogFile::SetLogParams("verbose debug", ""));
+  RTC_LOG(LS_VERBOSE) << "a=ice-pwd:secret";
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("a=ice-pwd:***\n"));
+  LogFile::SetLogParams("error debug", "");  // Quiet again.
 }
 
 TEST_F(LogFileTest, EmptiesAnEarlierFileUnlessAskedToAppend) {

@@ -272,6 +272,30 @@ TEST_F(AudioDeviceCallTest, SwitchesDevices) {
   EXPECT_TRUE(listener.hearsSound());
 }
 
+TEST_F(AudioDeviceCallTest, DefaultDevicesTakeThePlaceOfUnpluggedOnes) {
+  ASSERT_NE(StreamFactoryAdatper::Instance(), nullptr);
+  const auto devices = AudioDeviceAdatper::Instance();
+  ASSERT_TRUE(useMicrophone(*devices, "Tone"));
+  ASSERT_TRUE(useSpeaker(*devices, "Headset"));
+
+  ASSERT_TRUE(server_->unplugHeadset());
+  {
+    Listener listener;
+    ASSERT_TRUE(listener.standsAt("HearsFirst"));
+    const Call call;
+    EXPECT_TRUE(listener.hearsSound());
+  }
+  ASSERT_TRUE(server_->unplugTone());
+  EXPECT_TRUE(Call().isConnected());
+
+  Speaker speaker;
+  devices->GetPlayoutSpeaker(speaker);
+  EXPECT_EQ(speaker.name, "default: First");
+  Microphone microphone;
+  devices->GetRecordingMicrophone(microphone);
+  EXPECT_EQ(microphone.name, "default: HearsFirst");
+}
+
 TEST_F(AudioDeviceCallTest, GoesOnInSilenceWithoutItsSoundServer) {
   const auto devices = AudioDeviceAdatper::Instance();
   ASSERT_TRUE(useMicrophone(*devices, "Tone"));

@@ -1,7 +1,8 @@
 #include "wyl/stream/peerfactory.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "tests/support/loggedlines.h"
 #include "tests/support/mediapair.h"
 #include "wyl/global/globalmanager.h"
 
@@ -25,6 +26,22 @@ TEST(StreamFactoryTest, EveryEngineHasItsOwnHoweverItWasUsed) {
     }
     rtcimp::GlobalManager::Destroy();
   }
+}
+
+TEST(StreamFactoryTest, TheLogHidesThePasswordsOfConnections) {
+  const wyltest::LoggedLines log;
+  {
+    Peer peer(*wyltest::withLoopback(StreamFactoryAdatper::Instance()));
+    peer->AddTransceiver(cricket::MEDIA_TYPE_AUDIO);
+    const std::string offer = peer.describe(), attribute = "a=ice-pwd:";
+    const size_t start = offer.find(attribute) + attribute.size();
+    const std::string password = offer.substr(start, offer.find('\r', start) - start);
+
+    ASSERT_THAT(password, testing::SizeIs(24));
+    EXPECT_THAT(log.with(":***:"), testing::Not(testing::IsEmpty()));
+    EXPECT_THAT(log.with(password), testing::IsEmpty());
+  }
+  rtcimp::GlobalManager::Destroy();
 }
 
 TEST(StreamFactoryTest, TakesOneThatWasMadeElsewhere) {

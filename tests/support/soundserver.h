@@ -15,6 +15,7 @@ namespace wyltest {
 
 /// A PulseAudio server of the test's own, which this process uses while it lives. It has the speakers "First" and
 /// "Second", the microphones "HearsFirst" and "HearsSecond" in front of them, and the microphones "Tone" and "Silence".
+/// "Headset" is a speaker that sounds at "First". The first of each kind is the default one.
 class SoundServer {
  public:
   SoundServer() {
@@ -22,6 +23,7 @@ class SoundServer {
                      module("native-protocol-unix auth-anonymous=1 socket=" + folder_.path("socket")) +
                      module("null-sink sink_name=first sink_properties=device.description=First") +
                      module("null-sink sink_name=second sink_properties=device.description=Second") +
+                     module("remap-sink master=first sink_properties=device.description=Headset") +
                      module("remap-source master=first.monitor source_properties=device.description=HearsFirst") +
                      module("remap-source master=second.monitor source_properties=device.description=HearsSecond") +
                      module("null-source max_latency_msec=20 description=Silence") +
@@ -38,6 +40,9 @@ class SoundServer {
   }
 
   bool isRunning() const { return isRunning_; }
+
+  bool unplugHeadset() { return std::system("pactl unload-module module-remap-sink") == 0; }
+  bool unplugTone() { return std::system("pactl unload-module module-sine-source") == 0; }
 
  private:
   static std::string module(const std::string& nameAndArguments) { return " --load='module-" + nameAndArguments + "'"; }

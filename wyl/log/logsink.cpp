@@ -60,6 +60,11 @@ std::string withoutSecrets(std::string text) {
   return text;
 }
 
+/// The media engine would write there without hiding anything.
+class StandardError : public LogSink {
+  void writeLine(const std::string& line) override { std::fputs(line.c_str(), stderr); }
+};
+
 std::string elapsed(webrtc::Timestamp sinceFirstLine) {
   char text[64];
   snprintf(text, sizeof(text), "[%03" PRId64 ":%03" PRId64 "] ", sinceFirstLine.ms() / 1000,
@@ -98,8 +103,16 @@ void LogSink::OnLogMessage(const rtc::LogLineRef& line) {
 }
 
 void configureLogLines(const std::string& params) {
-  if (params.find("realtstamp") != std::string::npos) headShowsWallClock = true;
-  changeSinks([&] { rtc::LogMessage::ConfigureLogging(params); });
+  const auto has = [&](const char* word) { return params.find(word) != std::string::npos; };
+  if (has("realtstamp")) headShowsWallClock = true;
+  changeSinks([&] {
+    static auto& standardError = *new StandardError;
+    if (has("tstamp")) rtc::LogMessage::LogTimestamps();
+    if (has("thread")) rtc::LogMessage::LogThreads();
+    if (!has("debug")) return;
+    rtc::LogMessage::RemoveLogToStream(&standardError);
+    rtc::LogMessage::AddLogToStream(&standardError, parseLogLevel(params));
+  });
 }
 
 rtc::LoggingSeverity parseLogLevel(std::string_view params) {

@@ -26,7 +26,8 @@ class LogSink : public rtc::LogSink {
   void OnLogMessage(const std::string& line) final { writeLine(line); }
 };
 
-/// Reads the words that switch parts of the line head on ("tstamp", "realtstamp", "thread").
+/// Reads the words that switch parts of the line head on ("tstamp", "realtstamp", "thread"), and "debug", which sends
+/// lines to standard error, too.
 void configureLogLines(const std::string& params);
 
 /// The first level word of blank-separated `params`; without one, errors only.

@@ -95,7 +95,11 @@ class AudioDeviceAdatper::Direction {
  public:
   Direction(AudioDeviceModule& module, const Calls& calls) : module_(module), calls_(calls) { select(selected_); }
 
-  int32_t selected() const { return selected_; }
+  /// The default device takes the place of one that is gone.
+  int32_t selected() {
+    if (selected_ >= std::invoke(calls_.count, module_)) select(0);
+    return selected_;
+  }
 
   Device device(int32_t index) const {
     char name[webrtc::kAdmMaxDeviceNameSize] = {};
@@ -204,8 +208,7 @@ bool AudioDeviceAdatper::GetSpeakers(std::vector<qelv::wyl::Speaker>& speakers, 
 }
 
 template <typename Record>
-void AudioDeviceAdatper::addDevices(const Direction& direction, std::vector<Record>& records,
-                                    const IdMapper& idMapper) {
+void AudioDeviceAdatper::addDevices(Direction& direction, std::vector<Record>& records, const IdMapper& idMapper) {
   std::vector<Device> devices;
   int32_t selected = 0;
   worker_->BlockingCall([&] {
@@ -229,7 +232,7 @@ bool AudioDeviceAdatper::GetPlayoutSpeaker(qelv::wyl::Speaker& speaker, const Id
   return false;
 }
 
-Device AudioDeviceAdatper::selectedDevice(const Direction& direction, const IdMapper& idMapper) {
+Device AudioDeviceAdatper::selectedDevice(Direction& direction, const IdMapper& idMapper) {
   Device device = worker_->BlockingCall([&] { return direction.device(direction.selected()); });
   if (idMapper) device.id = idMapper(device.realid);
   return device;

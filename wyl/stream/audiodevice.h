@@ -17,9 +17,9 @@ namespace rtcimp {
 /// The process's microphone and speaker: which there are, which are used, and how loud they are. A choice takes effect
 /// at once, also while sound is recorded or played.
 ///
-/// Sound goes through PulseAudio or else ALSA. Where neither has a device, rooms are silent but work as usual. With
-/// WYL_MICROPHONE or WYL_SPEAKER in the environment, WAV files take the place of all devices: the first is recorded
-/// from, over and over; the second receives what is played.
+/// Sound goes through PulseAudio or else ALSA, whichever has devices when this is made. Where neither has any, rooms
+/// are silent but work as usual. With WYL_MICROPHONE or WYL_SPEAKER in the environment, WAV files take the place of all
+/// devices: the first is recorded from, over and over; the second receives what is played.
 ///
 /// From any thread that may wait for "rtc worker_thread", where the engine's module lives.
 class AudioDeviceAdatper {
@@ -64,8 +64,8 @@ class AudioDeviceAdatper {
   class Direction;
 
   template <typename Record>
-  void addDevices(const Direction& direction, std::vector<Record>& records, const IdMapper& idMapper);
-  qelv::wyl::Device selectedDevice(const Direction& direction, const IdMapper& idMapper);
+  void addDevices(Direction& direction, std::vector<Record>& records, const IdMapper& idMapper);
+  qelv::wyl::Device selectedDevice(Direction& direction, const IdMapper& idMapper);
 
   rtc::Thread* const worker_;
   rtc::scoped_refptr<webrtc::AudioDeviceModule> module_;

@@ -21,7 +21,8 @@ class StreamFactoryAdatper {
   static rtc::scoped_refptr<webrtc::PeerConnectionInterface> CreatePeerConnection(
       const webrtc::PeerConnectionInterface::RTCConfiguration& configuration, webrtc::PeerConnectionObserver* observer);
 
-  /// Uses a factory that was made elsewhere, with its own threads and devices, unless there is one already.
+  /// Uses a factory that was made elsewhere on the kit's threads, with its own codecs and devices, unless there is one
+  /// already. Whoever made it lets go of it before the registry is destroyed.
   static void Register(rtc::scoped_refptr<Factory> factory);
 
   StreamFactoryAdatper();

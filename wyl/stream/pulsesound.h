@@ -6,8 +6,9 @@
 
 namespace rtcimp {
 
-/// The engine's PulseAudio module, initialised; null when no server with a speaker answers. After the end of its server
-/// it refuses to start, where the engine's own hangs or ends the process.
+/// The engine's PulseAudio module, initialised; null when no server with a speaker answers. The engine's own hangs or
+/// ends the process when its server has ended, or when the chosen device is gone: this one refuses to start, or starts
+/// with the default device.
 rtc::scoped_refptr<webrtc::AudioDeviceModule> CreatePulseSound();
 
 }  // namespace rtcimp
