@@ -88,6 +88,12 @@ cricket::VideoContentDescription& videoOf(webrtc::SessionDescriptionInterface& d
   return *cricket::GetFirstVideoContentDescription(description.description());
 }
 
+void addLayer(cricket::StreamParams& stream) {
+  const uint32_t first = stream.first_ssrc();
+  stream.ssrcs = {first, first + 2000};
+  stream.ssrc_groups = {{cricket::kSimSsrcGroupSemantics, stream.ssrcs}};
+}
+
 std::string textOf(const webrtc::SessionDescriptionInterface& description) {
   std::string text;
   description.ToString(&text);
@@ -145,7 +151,8 @@ EngineClient::EngineClient(const MediaServer::Invitation& server, const std::str
 
 EngineClient::~EngineClient() { connection_->Close(); }
 
-cricket::StreamParams EngineClient::publish() {
+cricket::StreamParams EngineClient::publish(int layers) {
+  layers_ = layers;
   camera_ = rtc::make_ref_counted<Camera>();
   const auto track = Engine::factory().CreateVideoTrack("camera", camera_.get());
   connection_->AddTrack(track, {"stream"});
@@ -162,7 +169,12 @@ void EngineClient::subscribe(const cricket::StreamParams& stream) {
 }
 
 void EngineClient::awaitPictures(int count) {
-  while (count-- > 0) pictures_.next([](bool) { return true; }, "picture");
+  while (count-- > 0) pictures_.next([](int) { return true; }, "picture");
+}
+
+void EngineClient::awaitPicture(int width) {
+  pictures_.takeAll();
+  pictures_.next([width](int other) { return other == width; }, "picture of this width");
 }
 
 double EngineClient::bandwidthEstimate() {
@@ -186,6 +198,7 @@ void EngineClient::negotiate() {
   if (answer_.empty()) answer_ = answerTo(*offer);
   for (cricket::TransportInfo& transport : offer->description()->transport_infos())
     useCredentials(transport.description);
+  if (layers_ == 2) addLayer(videoOf(*offer).mutable_streams().front());
 
   const auto offered = rtc::make_ref_counted<Applied>();
   connection_->SetLocalDescription(offered.get(), offer.release());
@@ -202,7 +215,7 @@ std::string EngineClient::answerTo(const webrtc::SessionDescriptionInterface& of
     content.media_description()->set_direction(webrtc::RtpTransceiverDirection::kSendRecv);
   }
   auto codecs = videoOf(*answer).codecs();
-  std::erase_if(codecs, [](const cricket::VideoCodec& codec) { return codec.name == cricket::kRtxCodecName; });
+  std::erase_if(codecs, [](const cricket::VideoCodec& codec) { return codec.name != cricket::kVp8CodecName; });
   videoOf(*answer).set_codecs(codecs);
   for (cricket::TransportInfo& transport : answer->description()->transport_infos()) {
     useCredentials(transport.description);

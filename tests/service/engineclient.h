@@ -18,12 +18,15 @@ class EngineClient : private webrtc::PeerConnectionObserver, private rtc::VideoS
   explicit EngineClient(const MediaServer::Invitation& server, const std::string& protocol = "udp");
   ~EngineClient() override;
 
-  /// Begins to send a moving picture of 640x360, which is hard to compress.
-  cricket::StreamParams publish();
+  /// Begins to send a moving picture of 640x360, which is hard to compress. With two layers it also sends it at half
+  /// that size, under the first SSRC.
+  cricket::StreamParams publish(int layers = 1);
   void subscribe(const cricket::StreamParams& stream);
 
   /// Waits until so many more pictures have come.
   void awaitPictures(int count);
+  /// Waits for one of this width that has not come yet.
+  void awaitPicture(int width);
   /// In bits a second: what it may send, as far as it can tell from what the server reports.
   double bandwidthEstimate();
 
@@ -40,13 +43,14 @@ class EngineClient : private webrtc::PeerConnectionObserver, private rtc::VideoS
   void OnIceGatheringChange(webrtc::PeerConnectionInterface::IceGatheringState) override {}
   void OnIceCandidate(const webrtc::IceCandidateInterface*) override {}
   void OnAddStream(rtc::scoped_refptr<webrtc::MediaStreamInterface> stream) override;
-  void OnFrame(const webrtc::VideoFrame&) override { pictures_.add(true); }
+  void OnFrame(const webrtc::VideoFrame& picture) override { pictures_.add(picture.width()); }
 
   const MediaServer::Invitation server_;
   rtc::scoped_refptr<webrtc::PeerConnectionInterface> connection_;
   std::string answer_;
   rtc::scoped_refptr<Camera> camera_;
-  Arrivals<bool> pictures_;
+  int layers_ = 1;
+  Arrivals<int> pictures_;  // Their widths.
 };
 
 }  // namespace wyltest

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "tests/service/digest.h"
+#include "tests/service/media/delivery.h"
 #include "tests/service/media/medialink.h"
 #include "tests/service/media/mediastream.h"
-#include "tests/service/media/numbering.h"
 #include "tests/service/media/rtcp.h"
 #include "tests/service/media/stun.h"
 #include "tests/service/media/transportfeedback.h"
@@ -21,11 +21,6 @@ constexpr int kMostReports = 31;
 }  // namespace
 
 struct MediaServer::Client {
-  struct Delivery {
-    Numbering numbering;
-    RtpTraffic traffic;
-  };
-
   Client(int nodeId, std::function<void()> connected) : nodeId(nodeId), link(std::move(connected)) {}
 
   /// Tells it how its packets arrive.
@@ -37,7 +32,7 @@ struct MediaServer::Client {
   const std::string icePassword = hexadecimal(randomBytes(12));
 
   std::map<uint32_t, MediaStream> streams;  // That it sends, by SSRC.
-  std::map<uint32_t, Delivery> deliveries;  // Of what others send, by SSRC.
+  std::map<uint32_t, Delivery> deliveries;  // Of what others send, by the SSRC that this client knows.
   uint16_t lastTransportNumber = 0;         // Of all deliveries.
 
   int lossInterval = 0;
@@ -161,7 +156,7 @@ void MediaServer::dismiss(int nodeId) {
     clients_.erase(nodeId);
     std::erase_if(udpPaths_, [](const auto& entry) { return entry.second->client.expired(); });
     for (const auto& [otherId, other] : clients_) {
-      for (auto& [ssrc, stream] : other->streams) stream.receivers.erase(nodeId);
+      for (auto& [ssrc, stream] : other->streams) stream.removeReceiver(nodeId);
     }
   });
 }
@@ -169,19 +164,23 @@ void MediaServer::dismiss(int nodeId) {
 void MediaServer::forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, int toNodeId) {
   loop_.run([&] {
     Client* const sender = find(fromNodeId);
-    if (!sender || !find(toNodeId)) return;
+    Client* const receiver = find(toNodeId);
+    if (!sender || !receiver || ssrcs.empty()) return;
+    stopForwarding(fromNodeId, ssrcs.front(), toNodeId);
+    receiver->deliveries[ssrcs.front()].setSizes(ssrcs);
     for (const uint32_t ssrc : ssrcs) {
-      sender->streams[ssrc].receivers.insert(toNodeId);
+      sender->streams[ssrc].addReceiver(toNodeId, ssrcs.front());
       sender->link.send(keyFrameRequest(ssrc));  // A new receiver can show nothing before it.
     }
   });
 }
 
-void MediaServer::stopForwarding(int fromNodeId, const std::vector<uint32_t>& ssrcs, int toNodeId) {
+void MediaServer::stopForwarding(int fromNodeId, uint32_t firstSsrc, int toNodeId) {
   loop_.run([&] {
     Client* const sender = find(fromNodeId);
-    if (!sender) return;
-    for (const uint32_t ssrc : ssrcs) sender->streams[ssrc].receivers.erase(toNodeId);
+    Client* const receiver = find(toNodeId);
+    if (!sender || !receiver) return;
+    for (const uint32_t ssrc : receiver->deliveries[firstSsrc].sizes()) sender->streams[ssrc].removeReceiver(toNodeId);
   });
 }
 
@@ -231,6 +230,7 @@ void MediaServer::onBindingRequest(const std::shared_ptr<Path>& path, std::strin
   for (const auto& [nodeId, client] : clients_) {
     if (!request->username.starts_with(client->iceUfrag + ":")) continue;
     if (!request->isSignedWith(client->icePassword)) return;
+    if (path->client.lock() != client) path->close();  // Whoever had this address is gone.
     path->client = client;
     path->sendPacket(bindingResponse(*request, path->address, client->icePassword));
     if (request->nominates) client->link.use(path);
@@ -244,15 +244,20 @@ void MediaServer::onConnected(int nodeId) {
   tell("client " + std::to_string(nodeId) + " has a media connection");
 }
 
-void MediaServer::onRtp(Client& sender, RtpPacket packet) {
+void MediaServer::onRtp(Client& sender, const RtpPacket& packet) {
   const uint32_t ssrc = packet.ssrc();
   if (const auto number = packet.transportNumber()) sender.feedback.add(*number, std::chrono::steady_clock::now());
   reportSoon(sender.nodeId);
 
   MediaStream& stream = sender.streams[ssrc];
   if (stream.traffic.packets == 0) streams_.add({sender.nodeId, ssrc});
-  const RtpPacket& kept = stream.add(std::move(packet));
-  for (const int nodeId : stream.receivers) deliver(kept, *find(nodeId));
+  stream.add(packet);
+  for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
+    Client& receiver = *find(nodeId);
+    Delivery& delivery = receiver.deliveries[knownSsrc];
+    if (delivery.takes(packet)) deliver(packet, delivery, receiver);
+    if (delivery.wants(ssrc) && stream.mayAskForKeyFrame()) sender.link.send(keyFrameRequest(ssrc));
+  }
 }
 
 void MediaServer::onRtcp(Client& client, std::string_view packet) {
@@ -260,17 +265,22 @@ void MediaServer::onRtcp(Client& client, std::string_view packet) {
   for (const auto& [ssrc, report] : news.senderReports) {
     MediaStream& stream = client.streams[ssrc];
     stream.reception.onSenderReport(report);
-    for (const int nodeId : stream.receivers) find(nodeId)->link.send(report);
+    for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
+      Client& receiver = *find(nodeId);
+      const Delivery& delivery = receiver.deliveries[knownSsrc];
+      if (delivery.size() == ssrc) receiver.link.send(delivery.adaptReport(report));
+    }
   }
   for (const auto& [ssrc, numbers] : news.missing) deliverAgain(ssrc, numbers, client);
   for (const uint32_t ssrc : news.undecodable) {
-    if (Client* const sender = senderOf(ssrc, client)) sender->link.send(keyFrameRequest(ssrc));
+    Client* const sender = senderOf(ssrc, client);
+    if (sender) sender->link.send(keyFrameRequest(client.deliveries[ssrc].size()));
   }
 }
 
-void MediaServer::deliver(RtpPacket packet, Client& receiver) {
-  Client::Delivery& delivery = receiver.deliveries[packet.ssrc()];
-  packet.setNumber(delivery.numbering.toReceiver(packet.number()));
+void MediaServer::deliver(RtpPacket packet, Delivery& delivery, Client& receiver) {
+  if (!receiver.link.isReady()) return;
+  delivery.adapt(packet);
   packet.setTransportNumber(++receiver.lastTransportNumber);
   delivery.traffic.add(packet);
   if (receiver.lossInterval != 0 && delivery.traffic.packets % receiver.lossInterval == 0) return;
@@ -280,13 +290,16 @@ void MediaServer::deliver(RtpPacket packet, Client& receiver) {
 void MediaServer::deliverAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, Client& receiver) {
   Client* const sender = senderOf(ssrc, receiver);
   if (!sender) return;
+  Delivery& delivery = receiver.deliveries[ssrc];
+  const MediaStream& stream = sender->streams[delivery.size()];
   std::vector<uint16_t> missingHere;
   for (const uint16_t number : numbers) {
-    const uint16_t original = receiver.deliveries[ssrc].numbering.toSender(number);
-    const RtpPacket* const packet = sender->streams[ssrc].find(original);
-    packet ? deliver(*packet, receiver) : missingHere.push_back(original);
+    const auto original = delivery.toSender(number);
+    if (!original) continue;
+    const RtpPacket* const packet = stream.find(*original);
+    packet ? deliver(*packet, delivery, receiver) : missingHere.push_back(*original);
   }
-  if (!missingHere.empty()) sender->link.send(packetRequest(ssrc, missingHere));
+  if (!missingHere.empty()) sender->link.send(packetRequest(delivery.size(), missingHere));
 }
 
 void MediaServer::reportSoon(int nodeId) {
@@ -305,7 +318,7 @@ MediaServer::Client* MediaServer::find(int nodeId) const {
 MediaServer::Client* MediaServer::senderOf(uint32_t ssrc, const Client& receiver) const {
   for (const auto& [nodeId, client] : clients_) {
     const auto stream = client->streams.find(ssrc);
-    if (stream != client->streams.end() && stream->second.receivers.contains(receiver.nodeId)) return client.get();
+    if (stream != client->streams.end() && stream->second.receivers().contains(receiver.nodeId)) return client.get();
   }
   return nullptr;
 }

@@ -16,6 +16,8 @@
 
 namespace wyltest {
 
+class Delivery;
+
 /// Takes the clients' media and hands it on as it is told. Clients have the node ids of the room server, and streams
 /// the SSRCs that their senders gave them. What concerns a client that was not admitted has no effect.
 class MediaServer : public Server {
@@ -55,10 +57,12 @@ class MediaServer : public Server {
   Invitation admit(int nodeId);
   void dismiss(int nodeId);
 
-  /// Sends these streams of one client to another, now and whenever they flow, and sees to what the receiver asks for:
-  /// lost packets, and key frames.
+  /// Sends a stream of one client to another, now and whenever it flows, and sees to what the receiver asks for: lost
+  /// packets, and key frames. Of a stream in several sizes, `ssrcs` are those that the receiver may get, the smallest
+  /// first: it gets the largest that flows, always under the first SSRC. The next call for that one replaces the
+  /// others.
   void forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, int toNodeId);
-  void stopForwarding(int fromNodeId, const std::vector<uint32_t>& ssrcs, int toNodeId);
+  void stopForwarding(int fromNodeId, uint32_t firstSsrc, int toNodeId);
 
   // For the service.
 
@@ -79,14 +83,14 @@ class MediaServer : public Server {
   void onPacket(const std::shared_ptr<Path>& path, std::string_view packet);
   void onBindingRequest(const std::shared_ptr<Path>& path, std::string_view packet);
   void onConnected(int nodeId);
-  void onRtp(Client& sender, RtpPacket packet);
+  void onRtp(Client& sender, const RtpPacket& packet);
   void onRtcp(Client& client, std::string_view packet);
-  void deliver(RtpPacket packet, Client& receiver);
+  void deliver(RtpPacket packet, Delivery& delivery, Client& receiver);
   void deliverAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, Client& receiver);
   void reportSoon(int nodeId);
 
   Client* find(int nodeId) const;
-  /// Whose stream this is that the receiver gets.
+  /// Whose stream this is that the receiver gets under this SSRC.
   Client* senderOf(uint32_t ssrc, const Client& receiver) const;
 
   const UdpPort udp_;

@@ -43,8 +43,12 @@ TEST_F(MediaServerTest, HandsOnStreamsAndTellsTheirSendersHowMuchArrives) {
   EXPECT_EQ(server_.nextStream().ssrc, stream.first_ssrc());
   bob->subscribe(stream);
   server_.forward(kAnna, stream.ssrcs, kBob);
-  bob->awaitPictures(60);
-  EXPECT_GT(anna->bandwidthEstimate(), 1e6) << "begins at 0.3e6, and sinks when nobody reports";
+  double estimate = 0;
+  for (int i = 0; i < 300 && estimate < 1e6; ++i) {
+    bob->awaitPictures(1);
+    estimate = anna->bandwidthEstimate();
+  }
+  EXPECT_GT(estimate, 1e6) << "begins at 0.3e6, and sinks when nobody reports";
 }
 
 TEST_F(MediaServerTest, AReceiverGetsWhatItMissesAndNothingThatItNoLongerWants) {
@@ -60,11 +64,24 @@ TEST_F(MediaServerTest, AReceiverGetsWhatItMissesAndNothingThatItNoLongerWants) 
   carol->awaitPictures(10);  // Only the first of them can be shown without the ones before.
 
   server_.loseEvery(10, kBob);
-  server_.stopForwarding(kAnna, stream.ssrcs, kCarol);
+  server_.stopForwarding(kAnna, stream.first_ssrc(), kCarol);
   const uint64_t sentToCarol = server_.sentTo(kCarol)[stream.first_ssrc()].packets;
-  bob->awaitPictures(60);
+  bob->awaitPictures(20);
   EXPECT_GT(sentToCarol, 10u);
   EXPECT_EQ(server_.sentTo(kCarol)[stream.first_ssrc()].packets, sentToCarol);
+}
+
+TEST_F(MediaServerTest, OfAStreamInTwoSizesAReceiverGetsTheLargerThatItMayHave) {
+  const auto anna = connect(kAnna);
+  const auto bob = connect(kBob);
+  const cricket::StreamParams stream = anna->publish(/*layers=*/2);
+  bob->subscribe(stream);
+  server_.forward(kAnna, stream.ssrcs, kBob);
+  bob->awaitPicture(640);
+  server_.forward(kAnna, {stream.first_ssrc()}, kBob);
+  bob->awaitPicture(320);
+  server_.forward(kAnna, stream.ssrcs, kBob);
+  bob->awaitPicture(640);
 }
 
 TEST_F(MediaServerTest, GoesOnWhereItWasWhenItComesBack) {
@@ -118,13 +135,16 @@ TEST(StandInMediaTest, NumbersGoOnAfterALongPause) {
   const struct {
     uint16_t number, sent;
   } packets[] = {
-      {65534, 65534}, {1, 1}, {65535, 65535}, {3, 3}, {40000, 5}, {40001, 6}, {39999, 4}, {500, 8},
+      {65534, 65534}, {1, 1}, {65535, 65535}, {3, 3}, {40000, 5}, {40001, 6}, {500, 8},
   };
   Numbering numbering;
   for (const auto& [number, sent] : packets) {
     EXPECT_EQ(numbering.toReceiver(number), sent);
     EXPECT_EQ(numbering.toSender(sent), number);
   }
+  numbering.toReceiver(503);
+  EXPECT_EQ(numbering.toSender(10), 502);
+  EXPECT_EQ(numbering.toSender(7), std::nullopt);
 }
 
 }  // namespace

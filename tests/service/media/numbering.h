@@ -1,6 +1,7 @@
 #ifndef TESTS_SERVICE_MEDIA_NUMBERING_H_
 #define TESTS_SERVICE_MEDIA_NUMBERING_H_
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 
@@ -13,14 +14,27 @@ class Numbering {
   uint16_t toReceiver(uint16_t number) {
     if (!highest_) highest_ = number;
     int16_t step = number + shift_ - *highest_;
-    if (step > kLongestStep || step < -kOldest) {
+    if (beginsAgain_ || step > kLongestStep || step < -kOldest) {
       shift_ += 2 - step;  // Leaves one out: something is missing here.
       step = 2;
+      beginsAgain_ = false;
+      known_ = -step;  // None before this one.
     }
-    if (step > 0) *highest_ += step;
+    if (step > 0) {
+      *highest_ += step;
+      known_ = std::min(known_ + step, kOldest);
+    }
     return number + shift_;
   }
-  uint16_t toSender(uint16_t number) const { return number - shift_; }
+  /// Nothing for a number that the receiver got, or missed, before the last beginning.
+  std::optional<uint16_t> toSender(uint16_t number) const {
+    const int16_t age = highest_.value_or(number) - number;
+    if (age > known_) return std::nullopt;
+    return number - shift_;
+  }
+
+  /// The next packet is the first of a stream that has nothing to do with the one so far.
+  void beginAgain() { beginsAgain_ = highest_.has_value(); }
 
  private:
   static constexpr int kLongestStep = 0x4000;
@@ -28,6 +42,8 @@ class Numbering {
 
   uint16_t shift_ = 0;
   std::optional<uint16_t> highest_;
+  int known_ = kOldest;  // So many numbers before the highest have the same shift.
+  bool beginsAgain_ = false;
 };
 
 }  // namespace wyltest

@@ -16,10 +16,23 @@ class RtpPacket {
   explicit RtpPacket(std::string bytes) : bytes_(std::move(bytes)) {}
 
   const std::string& bytes() const { return bytes_; }
+
   uint32_t ssrc() const { return readNumber(field(8, 4)); }
+  void setSsrc(uint32_t ssrc) { write(8, ssrc, 4); }
 
   uint16_t number() const { return readNumber(field(2, 2)); }
-  void setNumber(uint16_t number) { write(2, number); }
+  void setNumber(uint16_t number) { write(2, number, 2); }
+
+  /// In ticks of the codec's clock.
+  uint32_t time() const { return readNumber(field(4, 4)); }
+  void setTime(uint32_t time) { write(4, time, 4); }
+
+  /// VP8 numbers its pictures, with 15 bits. 0, and no change, for other codecs.
+  uint16_t picture() const;
+  void setPicture(uint16_t number);
+
+  /// Whether a key frame of VP8 or H.264 begins here.
+  bool beginsKeyFrame() const;
 
   /// Counts all that its sender sends, whatever the stream. Not every packet has one.
   std::optional<uint16_t> transportNumber() const;
@@ -27,11 +40,20 @@ class RtpPacket {
   void setTransportNumber(uint16_t number);
 
  private:
+  static constexpr size_t kHeaderSize = 12;
+
+  bool hasExtensions() const { return bytes_[0] & 0x10; }
   std::string_view field(size_t position, size_t length) const {
     return std::string_view(bytes_).substr(position, length);
   }
-  void write(size_t position, uint16_t number) { bytes_.replace(position, 2, numberBytes(number, 2)); }
-  /// Where the transport number is; 0 without one.
+  void write(size_t position, uint32_t number, int length) {
+    bytes_.replace(position, length, numberBytes(number, length));
+  }
+  /// Where the extensions begin, with their kind and length, and what follows them.
+  size_t extensions() const { return kHeaderSize + 4 * (bytes_[0] & 0x0f); }
+  size_t payload() const;
+  /// Where these numbers are; 0 without one.
+  size_t findPicture() const;
   size_t findTransportNumber() const;
 
   std::string bytes_;

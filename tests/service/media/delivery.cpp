@@ -1,0 +1,58 @@
+#include "tests/service/media/delivery.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "tests/service/net/numbers.h"
+
+namespace wyltest {
+namespace {
+
+/// A size that is silent for so long has ended: its sender lacks the bandwidth.
+constexpr std::chrono::milliseconds kLongestPause{500};
+
+constexpr int kTicksInMillisecond = 90;  // Of all video.
+
+}  // namespace
+
+void Delivery::setSizes(std::vector<uint32_t> ssrcs) {
+  sizes_ = std::move(ssrcs);
+  if (size_ == 0) size_ = sizes_.front();
+}
+
+bool Delivery::wants(uint32_t ssrc) const {
+  if (ssrc == size_) return false;
+  const auto current = std::find(sizes_.begin(), sizes_.end(), size_);
+  const bool isLarger = std::find(current, sizes_.end(), ssrc) != sizes_.end();
+  return isLarger || current == sizes_.end() || Clock::now() - lastArrival_ > kLongestPause;
+}
+
+bool Delivery::takes(const RtpPacket& packet) {
+  const auto now = Clock::now();
+  if (packet.ssrc() != size_) {
+    if (!wants(packet.ssrc()) || !packet.beginsKeyFrame()) return false;
+    size_ = packet.ssrc();
+    numbering_.beginAgain();
+    const auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(now - lastArrival_);
+    timeShift_ = lastTime_ + kTicksInMillisecond * (pause.count() + 1) - packet.time();
+    pictureShift_ = lastPicture_ + 1 - packet.picture();
+  }
+  lastArrival_ = now;
+  lastTime_ = packet.time() + timeShift_;
+  lastPicture_ = packet.picture() + pictureShift_;
+  return true;
+}
+
+void Delivery::adapt(RtpPacket& packet) {
+  packet.setSsrc(sizes_.front());
+  packet.setNumber(numbering_.toReceiver(packet.number()));
+  packet.setTime(packet.time() + timeShift_);
+  packet.setPicture(packet.picture() + pictureShift_);
+}
+
+std::string Delivery::adaptReport(std::string senderReport) const {
+  const uint32_t time = readNumber(std::string_view(senderReport).substr(16, 4));
+  return senderReport.replace(4, 4, numberBytes(sizes_.front(), 4)).replace(16, 4, numberBytes(time + timeShift_, 4));
+}
+
+}  // namespace wyltest

@@ -1,0 +1,54 @@
+#ifndef TESTS_SERVICE_MEDIA_DELIVERY_H_
+#define TESTS_SERVICE_MEDIA_DELIVERY_H_
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tests/service/media/numbering.h"
+#include "tests/service/media/rtp.h"
+
+namespace wyltest {
+
+/// A stream on its way to one receiver. A picture may be sent in several sizes, each under an SSRC of its own. To the
+/// receiver they are one stream with the SSRC of the smallest, and it gets the largest that flows.
+class Delivery {
+ public:
+  /// The SSRCs of the sizes, the smallest first.
+  void setSizes(std::vector<uint32_t> ssrcs);
+  const std::vector<uint32_t>& sizes() const { return sizes_; }
+
+  /// What the receiver gets now.
+  uint32_t size() const { return size_; }
+  /// Whether the receiver should get this size instead, which takes a key frame.
+  bool wants(uint32_t ssrc) const;
+  /// To be asked about each packet as it comes, because the answer may change the size.
+  bool takes(const RtpPacket& packet);
+
+  /// These two go from the sender's numbers to the receiver's.
+  void adapt(RtpPacket& packet);
+  std::string adaptReport(std::string senderReport) const;
+  /// And back; nothing when the receiver had another size at that time.
+  std::optional<uint16_t> toSender(uint16_t number) const { return numbering_.toSender(number); }
+
+  RtpTraffic traffic;
+
+ private:
+  using Clock = std::chrono::steady_clock;
+
+  std::vector<uint32_t> sizes_;
+  uint32_t size_ = 0;
+
+  Numbering numbering_;
+  uint32_t timeShift_ = 0;
+  uint16_t pictureShift_ = 0;
+  uint32_t lastTime_ = 0;  // These two as the receiver has them.
+  uint16_t lastPicture_ = 0;
+  Clock::time_point lastArrival_;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_MEDIA_DELIVERY_H_
