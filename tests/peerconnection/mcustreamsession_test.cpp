@@ -5,9 +5,11 @@
 #include <memory>
 
 #include "tests/service/net/httpsproxy.h"
+#include "tests/service/net/port.h"
 #include "tests/service/standinservice.h"
 #include "tests/support/arrivals.h"
 #include "tests/support/clock.h"
+#include "tests/support/event.h"
 #include "wyl/global/globalmanager.h"
 #include "wyl/resultcode.h"
 #include "wyl/thread/threadmanager.h"
@@ -16,6 +18,8 @@
 
 namespace rtcimp {
 namespace {
+
+using testing::ElementsAre;
 
 constexpr int kNode = 7;
 
@@ -55,6 +59,15 @@ class McuStreamSessionTest : public testing::Test, protected ConnectionSink {
 
   void hears(StreamState state) {
     states_.next([state](StreamState heard) { return heard == state; }, "state " + std::to_string(int(state)));
+  }
+
+  std::vector<StreamState> heard() const {
+    return states_.all([](StreamState) { return true; });
+  }
+
+  /// What the engine does every second happens every second.
+  static void passTime(int seconds) {
+    for (; seconds > 0; --seconds) wyltest::Clock::skip(1000);
   }
 
   wyltest::StandInService service_;
@@ -100,21 +113,45 @@ TEST_F(McuStreamSessionTest, FindsItsWayAgainAfterALoss) {
   hears(StreamState::connected);
 
   service_.media().staySilent(true);
+  passTime(10);
   hears(StreamState::disconnected);
+  passTime(60);  // The engine has given up more than once.
   service_.media().staySilent(false);
+  passTime(20);
   hears(StreamState::connected);
 }
 
-TEST_F(McuStreamSessionTest, SaysWhenThereIsNoWay) {
+TEST_F(McuStreamSessionTest, SaysOnceThatThereIsNoWayAndGoesOnLooking) {
   service_.media().disappear();
   onSdkThread([this] {
     invite();
     session_->initlize(this, false);
   });
   hears(StreamState::connecting);
-  wyltest::Clock::skip(20'000);
-  hears(StreamState::failed);
-  EXPECT_EQ(onSdkThread([this] { return session_->uninitlize(); }), WYL_Success);
+  passTime(60);
+  hears(StreamState::disconnected);
+  EXPECT_THAT(heard(), ElementsAre(StreamState::connecting, StreamState::disconnected));
+  service_.media().comeBack();
+  passTime(20);
+  hears(StreamState::connected);
+}
+
+TEST_F(McuStreamSessionTest, AsksTheHelpersThatItCanUse) {
+  wyltest::EventLoop loop;
+  const wyltest::UdpPort helper(0);
+  wyltest::Event asked;
+  loop.watch(helper.socket(), [&] { asked.happened(); });
+  loop.start();
+  onSdkThread([&] {
+    invite({.iceServers = {{"turn:192.0.2.1:3478", "without a password", ""},
+                           {"http://192.0.2.1", "", ""},
+                           {"", "", ""},
+                           {"stun:127.0.0.1:" + std::to_string(helper.number()), "", ""}}});
+    EXPECT_EQ(session_->initlize(this, false), WYL_Success);
+  });
+  hears(StreamState::connected);
+  EXPECT_TRUE(asked.waited());
+  loop.stop();
 }
 
 TEST_F(McuStreamSessionTest, GoesThroughAProxyThatLetsNoUdpThrough) {

@@ -61,9 +61,12 @@ TEST_F(RemoteCandidatesTest, GivesTheServerTheAddressThatTheApplicationKnows) {
   candidates_.add("audio", 0, kUdp);  // Of another server.
   candidates_.setServer("192.0.2.1");
   candidates_.add("audio", 0, kUdp);
+  const int32_t noPort = 70'000;
+  setEngineOption(qelv::wyl::eo_media_server_port, &noPort);
+  candidates_.add("audio", 0, kUdp);
   resetEngineOptions();
   candidates_.add("audio", 0, kUdp);
-  EXPECT_THAT(applied_, ElementsAre("192.0.2.1:5000", "198.51.100.7:3478", "192.0.2.1:5000"));
+  EXPECT_THAT(applied_, ElementsAre("192.0.2.1:5000", "198.51.100.7:3478", "198.51.100.7:5000", "192.0.2.1:5000"));
 }
 
 }  // namespace

@@ -68,8 +68,18 @@ TEST_F(RoomTest, ConnectsItsMediaAndSaysSo) {
   EXPECT_THAT(service_.media().connected(), testing::SizeIs(1));
 
   anna.room->leave(0);
-  ASSERT_EQ(anna.join(), WYL_Success);
+  EXPECT_EQ(anna.room->reConnect(), WYL_Error_Wrong_Status);
+  ASSERT_EQ(anna.room->reJoin(), WYL_Success);
   anna.hears("onConnectionStatus 5");
+  service_.room().disappear();
+  anna.hears("onConnectionStatus 1");
+  EXPECT_EQ(anna.room->reConnect(), WYL_Success);  // Of media, which have a connection.
+  service_.room().comeBack();
+  wyltest::Clock::skip(kRetry);
+  anna.hears("onConnectionStatus 2");
+  EXPECT_EQ(anna.room->reConnect(), WYL_Success);
+  anna.hears("onConnectionStatus 1");
+  anna.hears("onConnectionStatus 2");
   endEngine();
 }
 
@@ -148,6 +158,43 @@ TEST_F(RoomTest, ComesBackWhenTheServerHasForgottenEverybody) {
   EXPECT_EQ(bob.chat().sendPublicMessage("still here?"), WYL_Success);
   anna.hears("onPublicMessage still here? bob");
   endEngine();
+}
+
+TEST_F(RoomTest, FinishesAJoinThatTheServerWantsAnew) {
+  service_.room("lobby").ignoreJoins(true);
+  Participant anna("lobby", "anna");
+  anna.join();
+  service_.room().next(room_pdu::INVITE_ROOM_REQ1);
+  service_.room("lobby").ignoreJoins(false);
+  room_pdu::RejoinRoomMsg rejoin;
+  rejoin.set_room_id("lobby");
+  service_.room().send(wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, rejoin));
+  anna.hears("onJoinResult 0");
+  endEngine();
+  EXPECT_THAT(anna.heard(), testing::Not(testing::Contains("onConnectionStatus 1")));
+}
+
+TEST_F(RoomTest, TakesTheMediaKeysOfTheLastReply) {
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onConnectionStatus 5");
+  const int node = service_.room("lobby").users().at("anna").node_id();
+  const wyltest::MediaServer::Invitation media = service_.media().admit(node);
+  room_pdu::InviteRoomRep1 reply;
+  reply.set_result(WYL_Success);
+  reply.set_node_id(node);
+  reply.set_ice_ufrag(media.iceUfrag);
+  reply.set_ice_pwd(media.icePassword);
+  reply.set_finger_print(media.fingerprint);
+  reply.set_setup(media.setup);
+  room_pdu::CandidateMsg1 candidate;
+  candidate.set_sdp_mid("audio");
+  candidate.set_candidate(media.candidates.front());
+  service_.room().send(wyltest::makePdu(room_pdu::INVITE_ROOM_REP1, reply));
+  service_.room().send(wyltest::makePdu(room_pdu::CANDIDATE_MSG1, candidate));
+  anna.hears("onConnectionStatus 5");
+  endEngine();
+  EXPECT_THAT(anna.heard(), testing::Contains("onJoinResult 0").Times(1));
 }
 
 TEST_F(RoomTest, HearsOnceThatItWasClosedAndStaysOut) {

@@ -52,6 +52,7 @@ void RoomEntry::leave() {
 
 void RoomEntry::enterAgain() {
   if (!isWelcome_) return;
+  if (stage_ == Stage::entering) return enter(roomId_);  // Its outcome is still awaited.
   dropAttempt();
   stage_ = Stage::returning;
   if (lostAt_ == 0) {
@@ -197,14 +198,17 @@ std::string RoomEntry::userResources() const {
 void RoomEntry::HandleInviteResponse(const std::string& body) {
   room_pdu::InviteRoomRep1 reply;
   parseBody(body, &reply);
-  if (!isEntering()) return;
-  if (!reply.has_result() || reply.result() != WYL_Success) {
+  const bool isAccepted = reply.has_result() && reply.result() == WYL_Success;
+  // Who asks again after a lost connection may be let in twice, and only the last keys count.
+  if (isInside() && (!isAccepted || reply.ice_ufrag() == iceUfrag_)) return;
+  if (!isAccepted) {
     WYL_LOG_OF(this, ERROR) << "Join failed, result =" << reply.result() << ",errMsg=" << reply.description();
     return fail(reply.has_result() ? reply.result() : WYL_Error_UnExpected);
   }
   tasks_.cancel(kTimeout);
-  lostAt_ = 0;
-  const bool isReturn = std::exchange(stage_, Stage::inside) == Stage::returning;
+  iceUfrag_ = reply.ice_ufrag();
+  const bool isReturn = std::exchange(stage_, Stage::inside) != Stage::entering;
+  if (std::exchange(lostAt_, 0) != 0) owner_.onConnection(ConnectionStatus::connected);
   owner_.onEntered(reply, isReturn);
 }
 

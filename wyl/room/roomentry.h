@@ -23,7 +23,7 @@ class RoomEntry final : private SignalSession::Listener {
 
   class Owner {
    public:
-    /// Inside. `isReturn` after a loss that the room was told of.
+    /// Inside. `isReturn` when that is not for the first time.
     virtual void onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) = 0;
 
     /// The first attempt has failed, and there will be no other.
@@ -109,7 +109,8 @@ class RoomEntry final : private SignalSession::Listener {
 
   RestFulClient::Call request_;
   std::shared_ptr<SignalSession> session_;
-  int64_t lostAt_ = 0;  // On the clock of `rtc::TimeMillis`; 0 while all is well.
+  std::string iceUfrag_;  // By which the media server knows this stay.
+  int64_t lostAt_ = 0;    // On the clock of `rtc::TimeMillis`; 0 while all is well.
   PostedTasks tasks_;
 };
 

@@ -158,8 +158,8 @@ int RoomImp::close() {
 
 int RoomImp::reConnect() {
   return onWorkThread([this] {
-    media_.refreshNetwork();
-    return entry_.reconnect();
+    const int result = media_.refreshNetwork();
+    return entry_.isConnected() ? entry_.reconnect() : result;
   });
 }
 
@@ -300,7 +300,7 @@ void RoomImp::onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) {
   RoomInfoFromInvite(info_, reply.room_info());
   if (!info_.roomId.empty()) realRoomId_ = info_.roomId;
   users_.SetSelfNodeId(static_cast<uint32_t>(reply.node_id()));
-  isReturn ? onConnection(ConnectionStatus::connected) : deliverJoinResult(WYL_Success);
+  if (!isReturn) deliverJoinResult(WYL_Success);
   users_.onJoined();
   media_.connect(reply, getSelfUser().userId, entry_.session(), isReturn);
 }

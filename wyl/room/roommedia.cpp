@@ -16,7 +16,9 @@ void RoomMedia::connect(const room_pdu::InviteRoomRep1& reply, const std::string
   }
   const auto mode = reply.room_info().room_mode();
   const bool isRelayed = mode != room_pdu::p2pfree && mode != room_pdu::p2phost;
-  sessions_.setStreamSessionType(isRelayed ? StreamSessionManager::mcu : StreamSessionManager::peerToPeer);
+  const int type = isRelayed ? StreamSessionManager::mcu : StreamSessionManager::peerToPeer;
+  if (type != sessions_.getStreamSessionType()) leave();  // Nobody asks for the other session any more.
+  sessions_.setStreamSessionType(type);
   const auto session = sessions_.GetDefaultStreamSession();
   if (!session) return;
 
@@ -62,8 +64,9 @@ void RoomMedia::HandleCandidateMsg(const room_pdu::CandidateMsg& body) {
   }
 }
 
-void RoomMedia::refreshNetwork() {
-  if (const auto session = sessions_.GetDefaultStreamSession()) session->refreshNetwork();
+int RoomMedia::refreshNetwork() {
+  const auto session = sessions_.GetDefaultStreamSession();
+  return session ? session->refreshNetwork() : WYL_Error_Wrong_Status;
 }
 
 void RoomMedia::onStateChange(const std::string& /*userId*/, StreamState state) {

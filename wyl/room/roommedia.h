@@ -32,7 +32,7 @@ class RoomMedia final : private ConnectionSink {
 
   void HandleCandidateMsg(const room_pdu::CandidateMsg& body);
 
-  void refreshNetwork();
+  int refreshNetwork();
 
  private:
   StreamSession::Params paramsFrom(const room_pdu::InviteRoomRep1& reply, const std::string& userId) const;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "absl/strings/ascii.h"
+#include "pc/ice_server_parsing.h"
 #include "pc/session_description.h"
 #include "wyl/log/log.h"
 #include "wyl/stream/peerfactory.h"
@@ -37,9 +38,24 @@ StreamState toStreamState(PeerConnectionInterface::IceConnectionState state) {
   }
 }
 
-bool isLost(PeerConnectionInterface::IceConnectionState state) {
-  return state == PeerConnectionInterface::kIceConnectionFailed ||
-         state == PeerConnectionInterface::kIceConnectionDisconnected;
+/// A single entry that the engine cannot use would make it refuse the whole connection.
+PeerConnectionInterface::IceServers usable(const std::vector<StreamSession::IceServer>& servers) {
+  PeerConnectionInterface::IceServers entries;
+  for (const StreamSession::IceServer& server : servers) {
+    PeerConnectionInterface::IceServer entry;
+    entry.urls = {server.uri};
+    entry.username = server.username;
+    entry.password = server.password;
+    cricket::ServerAddresses stun;
+    std::vector<cricket::RelayServerConfig> turn;
+    const webrtc::RTCError error = webrtc::ParseIceServersOrError({entry}, &stun, &turn);
+    if (error.ok()) {
+      entries.push_back(entry);
+    } else {
+      WYL_LOG(WARNING) << server.uri << " is left out: " << error.message();
+    }
+  }
+  return entries;
 }
 
 }  // namespace
@@ -81,12 +97,7 @@ int McuStreamSession::reconnect(ConnectionSink* sink, bool dropRecvMedia) {
 
 int McuStreamSession::connect() {
   PeerConnectionInterface::RTCConfiguration configuration = mediaConfiguration();
-  for (const IceServer& server : params_.iceServers) {
-    PeerConnectionInterface::IceServer& entry = configuration.servers.emplace_back();
-    entry.urls = {server.uri};
-    entry.username = server.username;
-    entry.password = server.password;
-  }
+  configuration.servers = usable(params_.iceServers);
   peerConnection_ = StreamFactoryAdatper::CreatePeerConnection(configuration, this);
   if (!peerConnection_) {
     WYL_LOG_OF(this, ERROR) << "CreatePeerConnection faild. connection is null";
@@ -170,12 +181,11 @@ void McuStreamSession::OnIceConnectionChange(IceState state) {
 }
 
 void McuStreamSession::HandleIceStateChange(IceState state) {
-  WYL_LOG_OF(this, INFO) << "IceState=" << state << ",old=" << iceState_;
-  const StreamState before = getState();
-  iceState_ = state;
-  if (getState() == before) return;
-  if (getState() == StreamState::connected) tasks_.cancel(kConnectionTimeout);
-  isLost(state) ? tryAgain() : tell(getState());
+  const StreamState reached = toStreamState(state);
+  WYL_LOG_OF(this, INFO) << "IceState=" << state;
+  if (reached == StreamState::failed || reached == StreamState::disconnected) return tryAgain();
+  if (reached == StreamState::connected) tasks_.cancel(kConnectionTimeout);
+  tell(reached);
 }
 
 /// Looks for another way to the server, with the keys that both have.
@@ -185,25 +195,26 @@ void McuStreamSession::tryAgain() {
   tell(StreamState::disconnected);
 }
 
+/// The engine tells of a failure once, and not of those that follow.
 void McuStreamSession::waitForConnection() {
+  tasks_.cancel(kConnectionTimeout);
   tasks_.postDelayed(kConnectionTimeout, thread_, kTimeToConnect, [this] {
     WYL_LOG_OF(this, WARNING) << "no connection to the media server within " << kTimeToConnect.seconds() << " s";
-    tell(StreamState::failed);
+    tryAgain();
   });
 }
 
 void McuStreamSession::tell(StreamState state) {
-  if (sinks_.connection) sinks_.connection->onStateChange(params_.userId, state);
+  if (std::exchange(state_, state) == state || !sinks_.connection) return;
+  sinks_.connection->onStateChange(params_.userId, state);
 }
-
-StreamState McuStreamSession::getState() const { return toStreamState(iceState_); }
 
 int McuStreamSession::closeConnect() {
   candidates_.close();
   if (peerConnection_) peerConnection_->Close();
   peerConnection_ = nullptr;
   tasks_.cancelAll();
-  iceState_ = PeerConnectionInterface::kIceConnectionNew;
+  state_ = StreamState::none;
   return WYL_Success;
 }
 

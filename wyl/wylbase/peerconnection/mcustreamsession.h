@@ -27,7 +27,7 @@ class McuStreamSession final : public StreamSession, private webrtc::PeerConnect
   int refreshNetwork() override;
   int closeConnect() override;
   int uninitlize() override;
-  StreamState getState() const override;
+  StreamState getState() const override { return state_; }
 
   int setSignalSession(std::shared_ptr<SignalSession> session) override;
   int sendPdu(int type, int priority, int src, int dst, const std::string& body) override;
@@ -80,7 +80,7 @@ class McuStreamSession final : public StreamSession, private webrtc::PeerConnect
   std::shared_ptr<SignalSession> signalSession_;
   rtc::scoped_refptr<webrtc::PeerConnectionInterface> peerConnection_;
   RemoteCandidates candidates_;
-  IceState iceState_ = webrtc::PeerConnectionInterface::kIceConnectionNew;
+  StreamState state_ = StreamState::none;  // As the sink was told.
   bool isInitialized_ = false;
   PostedTasks tasks_;
 };

@@ -1,5 +1,6 @@
 #include "wyl/wylbase/peerconnection/remotecandidates.h"
 
+#include <cstdint>
 #include <utility>
 
 #include "absl/strings/match.h"
@@ -44,7 +45,7 @@ void RemoteCandidates::translate(webrtc::IceCandidateInterface& candidate) const
   std::string host = mediaOption<std::string>(qelv::wyl::eo_media_server_host);
   int port = mediaOption<int32_t>(qelv::wyl::eo_media_server_port);
   if (host.empty()) host = server_;
-  if (port == 0) port = given.port();
+  if (port < 1 || port > UINT16_MAX) port = given.port();
   NetworkGatewayImp::translate(host, port);
   // The interface only shows the candidate that it owns.
   const_cast<cricket::Candidate&>(candidate.candidate()).set_address(rtc::SocketAddress(host, port));
