@@ -19,6 +19,7 @@
 #include "wyl/mediaext/peerfactorybuilder.h"
 #include "wyl/wylbase/peerconnection/descriptionobserver.h"
 #include "wyl/wylbase/peerconnection/sdp.h"
+#include "wyl/wylbase/peerconnection/streamlines.h"
 
 namespace {
 
@@ -205,6 +206,26 @@ TEST_F(RemoteAnswerTest, SendsTheLayersThatWereAddedToTheOffer) {
   EXPECT_TRUE(server_.sees(*alice));
 }
 
+TEST(StreamLinesTest, HoldAllThatOtherClientsRead) {
+  cricket::StreamParams stream;
+  stream.id = "alice-camera_main";
+  stream.cname = "x7Jq";
+  stream.set_stream_ids({"alice"});
+  stream.ssrcs = {1000, 1001};
+  stream.ssrc_groups = {{"FID", {1000, 1001}}};
+
+  EXPECT_EQ(rtcimp::writeStreamLines(stream),
+            "a=ssrc-group:FID 1000 1001\r\n"
+            "a=ssrc:1000 cname:x7Jq\r\n"
+            "a=ssrc:1000 msid:alice alice-camera_main\r\n"
+            "a=ssrc:1000 mslabel:alice\r\n"
+            "a=ssrc:1000 label:alice-camera_main\r\n"
+            "a=ssrc:1001 cname:x7Jq\r\n"
+            "a=ssrc:1001 msid:alice alice-camera_main\r\n"
+            "a=ssrc:1001 mslabel:alice\r\n"
+            "a=ssrc:1001 label:alice-camera_main\r\n");
+}
+
 TEST_F(RemoteAnswerTest, AStreamAnnouncedAgainReplacesTheOldOne) {
   ASSERT_TRUE(subscribe(MEDIA_TYPE_VIDEO, source("10", "camera")));
   ASSERT_TRUE(subscribe(MEDIA_TYPE_VIDEO, source("20", "camera")));
@@ -255,6 +276,7 @@ TEST_F(RemoteAnswerTest, NoAnnouncedStreamEndsTheConnection) {
       {"two sources of one sound", MEDIA_TYPE_AUDIO, source("10", "t") + source("11", "t")},
       {"somebody else's source", MEDIA_TYPE_VIDEO, source("5000", "t")},
       {"a source of other media", MEDIA_TYPE_AUDIO, source("5000", "t")},
+      {"a source of other media with that name", MEDIA_TYPE_AUDIO, source("5000", "camera")},
       {"a long name", MEDIA_TYPE_VIDEO, source("10", std::string(3000, 't'))},
       {"a long group", MEDIA_TYPE_VIDEO, "a=ssrc-group:FID 10" + many + "\r\n" + source("10", "t")},
   };

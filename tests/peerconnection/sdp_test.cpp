@@ -117,10 +117,9 @@ TEST(SdpTest, AddsSimulcastLayersOnce) {
 
   const auto& stream = cricket::GetFirstVideoContentDescription(description->description())->streams()[0];
   EXPECT_THAT(stream.ssrcs, ElementsAre(1000, 1001, 3000, 3001, 5000, 5001));
-  EXPECT_THAT(stream.ssrc_groups, testing::UnorderedElementsAre(cricket::SsrcGroup("FID", {1000, 1001}),
-                                                                cricket::SsrcGroup("FID", {3000, 3001}),
-                                                                cricket::SsrcGroup("FID", {5000, 5001}),
-                                                                cricket::SsrcGroup("SIM", {1000, 3000, 5000})));
+  EXPECT_THAT(stream.ssrc_groups,
+              ElementsAre(cricket::SsrcGroup("FID", {1000, 1001}), cricket::SsrcGroup("SIM", {1000, 3000, 5000}),
+                          cricket::SsrcGroup("FID", {3000, 3001}), cricket::SsrcGroup("FID", {5000, 5001})));
 }
 
 TEST(SdpTest, LargerPicturesHaveMoreLayers) {

@@ -116,6 +116,16 @@ TEST_F(StreamResourceManagerTest, ListsMediaByKindAndWhatWaitsForItsRecovery) {
   EXPECT_EQ(media_.GetLocalPubedResources().size(), 1u);
 }
 
+TEST_F(StreamResourceManagerTest, LetsGoOfACameraThatIsUnpublishedDuringARecovery) {
+  const std::weak_ptr<StreamResource> camera = addPublished(myCamera_, Location::local);
+  media_.SaveRecoverStreamResources();
+
+  media_.UnpubStreamResource(myCamera_);
+
+  EXPECT_TRUE(camera.expired());
+  EXPECT_THAT(media_.GetLocalPublishResourcesIds(MediaType::video), IsEmpty());
+}
+
 TEST_F(StreamResourceManagerTest, GivesUpWhatHasNotComeBack) {
   const MediaId gone{.userId = "cleo", .deviceId = "cam3", .type = MediaType::video};
   addPublished(myCamera_, Location::local);

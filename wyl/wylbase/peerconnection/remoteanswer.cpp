@@ -78,11 +78,13 @@ void addContent(SessionDescriptionInterface& answer, cricket::MediaType type) {
                                                                   answer.session_version());
 }
 
-bool isAnySsrcTaken(const SessionDescription& answer, const StreamParams& newcomer) {
+/// By any stream but the one that the newcomer replaces: what has its name among media of its kind.
+bool isAnySsrcTaken(const SessionDescription& answer, cricket::MediaType type, const StreamParams& newcomer) {
   return absl::c_any_of(answer.contents(), [&](const cricket::ContentInfo& content) {
-    return absl::c_any_of(content.media_description()->streams(), [&](const StreamParams& stream) {
-      return stream.id != newcomer.id &&
-             absl::c_any_of(newcomer.ssrcs, [&](uint32_t ssrc) { return stream.has_ssrc(ssrc); });
+    const cricket::MediaContentDescription& media = *content.media_description();
+    return absl::c_any_of(media.streams(), [&](const StreamParams& stream) {
+      const bool isReplaced = media.type() == type && stream.id == newcomer.id;
+      return !isReplaced && absl::c_any_of(newcomer.ssrcs, [&](uint32_t ssrc) { return stream.has_ssrc(ssrc); });
     });
   });
 }
@@ -133,7 +135,7 @@ absl::optional<uint32_t> addStreamSdp(SessionDescriptionInterface& answer, crick
                                       const std::string& lines) {
   absl::optional<StreamParams> stream = readStreamLines(lines, type);
   if (stream && areRepairsSent(type)) addRepairs(*stream);
-  if (!stream || isAnySsrcTaken(*answer.description(), *stream)) {
+  if (!stream || isAnySsrcTaken(*answer.description(), type, *stream)) {
     WYL_LOG(WARNING) << "refused: " << lines.substr(0, 500);
     return absl::nullopt;
   }

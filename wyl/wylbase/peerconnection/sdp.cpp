@@ -209,12 +209,13 @@ void setVideoSimulcastLayers(SessionDescriptionInterface& description, const std
   if (!stream->GetFidSsrc(first, &repeats)) return;
 
   cricket::SsrcGroup layers(cricket::kSimSsrcGroupSemantics, {first});
-  for (uint32_t distance = kDistance; distance < kDistance * count; distance += kDistance) {
+  const uint32_t end = kDistance * count;
+  for (uint32_t distance = kDistance; distance < end; distance += kDistance) layers.ssrcs.push_back(first + distance);
+  stream->ssrc_groups.push_back(layers);  // Here, because the lines of all clients have this order.
+  for (uint32_t distance = kDistance; distance < end; distance += kDistance) {
     stream->add_ssrc(first + distance);
     stream->AddFidSsrc(first + distance, repeats + distance);
-    layers.ssrcs.push_back(first + distance);
   }
-  stream->ssrc_groups.push_back(layers);
 }
 
 }  // namespace rtcimp

@@ -66,7 +66,8 @@ class StreamResource {
     return publishOptions.getStreamQuality(getStreamIndexByName(name));
   }
 
-  /// What is added shares the stream `streamId`. Both do nothing without a connection.
+  /// What is added shares the stream `streamId`. Both do nothing without a connection. With two tracks of one id a
+  /// connection makes no offers any more: what failed to be published, or is replaced, has to be removed first.
   void AddTracksToPeerConnection(webrtc::PeerConnectionInterface* connection, const std::string& streamId);
   void RemoveTracksFromPeerConnection(webrtc::PeerConnectionInterface* connection);
   /// Limits what is sent to the frame rate of its source. To be called whenever a local description was set: only then

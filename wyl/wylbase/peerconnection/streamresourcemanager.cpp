@@ -117,6 +117,11 @@ void StreamResourceManager::UnsubStreamResource(const MediaId& id) {
   if (!resource->isPubed()) RemoveStreamResource(id);
 }
 
+void StreamResourceManager::SaveRecoverStreamResources() {
+  recoverable_ = resources_;
+  std::erase_if(recoverable_, [](const auto& entry) { return entry.second->isLocal(); });
+}
+
 std::shared_ptr<StreamResource> StreamResourceManager::GetRecoverStreamResource(const MediaId& id) const {
   return find(recoverable_, id);
 }
@@ -133,9 +138,7 @@ void StreamResourceManager::ClearRecoverStreamResource(const std::string& userId
 
 std::map<MediaType, MediaIds> StreamResourceManager::GetRecoverResourceIds() {
   std::map<MediaType, MediaIds> ids;
-  for (const auto& [id, resource] : std::exchange(recoverable_, {})) {
-    if (resource->isRemote()) ids[resource->kind()].push_back(id);
-  }
+  for (const auto& [id, resource] : std::exchange(recoverable_, {})) ids[resource->kind()].push_back(id);
   return ids;
 }
 
@@ -151,10 +154,7 @@ MediaIds StreamResourceManager::list(std::optional<MediaType> kind,
 }
 
 MediaIds StreamResourceManager::GetLocalPublishResourcesIds(MediaType kind) const {
-  MediaIds ids = list(kind, isPublishedHere);
-  std::set<std::string> devices;
-  std::erase_if(ids, [&devices](const MediaId& id) { return !devices.insert(id.deviceId).second; });
-  return ids;
+  return list(kind, isPublishedHere);
 }
 
 MediaIds StreamResourceManager::GetRemoteSubedResourcesIds(std::optional<MediaType> kind) const {

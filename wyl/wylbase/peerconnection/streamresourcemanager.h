@@ -18,8 +18,8 @@ namespace rtcimp {
 
 /// The media of one room. Belongs to "SDKThread".
 ///
-/// When the media connection is lost for good, `SaveRecoverStreamResources` keeps what there was, until each media has
-/// come back or was given up.
+/// When the media connection is lost for good, `SaveRecoverStreamResources` keeps what there was of others, until each
+/// media has come back or was given up.
 class StreamResourceManager {
  public:
   using Resources = std::map<MediaId, std::shared_ptr<StreamResource>>;
@@ -58,7 +58,7 @@ class StreamResourceManager {
   /// The media is no longer subscribed. One that is published stays, to be subscribed again.
   void UnsubStreamResource(const MediaId& id);
 
-  void SaveRecoverStreamResources() { recoverable_ = resources_; }
+  void SaveRecoverStreamResources();
   bool HasRecoverStreamResource() const { return !recoverable_.empty(); }
   std::shared_ptr<StreamResource> GetRecoverStreamResource(const MediaId& id) const;
   void RemoveRecoverStreamResource(const MediaId& id);
