@@ -37,17 +37,20 @@ void joinOnASlowLink(benchmark::State& state) {
   const LoggedIn engine(service.url());
   IRoom* const room = IRoom::obtain("lobby");
 
-  const auto start = std::chrono::steady_clock::now();
+  std::chrono::duration<double> time{0};
   for (auto _ : state) {
+    const auto start = std::chrono::steady_clock::now();
     std::promise<int> joined;
     room->join({.userId = "anna"}, "", [&](const std::string&, int result) { joined.set_value(result); });
     if (joined.get_future().get() != 0) state.SkipWithError("not joined");
+    const std::chrono::duration<double> needed = std::chrono::steady_clock::now() - start;
+    state.SetIterationTime(needed.count());
+    time += needed;
     room->leave(0);
   }
-  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
   state.counters["round_trips"] = time / (2 * kOneWay) / static_cast<double>(state.iterations());
   state.counters["needed"] = kNeeded;
 }
-BENCHMARK(joinOnASlowLink)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(10);
+BENCHMARK(joinOnASlowLink)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(10);
 
 }  // namespace
