@@ -9,6 +9,7 @@
 #include "api/media_stream_interface.h"
 #include "wyl/device.h"
 #include "wyl/resultcode.h"
+#include "wyl/stats.h"
 #include "wyl/wylbase/peerconnection/mediaid.h"
 
 namespace qelv::wyl {
@@ -16,6 +17,10 @@ class IAudioDataListener;
 class IEncodedFrameListener;
 class IVideoRender;
 }  // namespace qelv::wyl
+
+namespace statistic_pdu {
+class StatisticDataInfo;
+}
 
 namespace rtcimp {
 
@@ -169,6 +174,10 @@ class ComingOperations {
 
   // Statistics, and options that the room passes on
   virtual int enableStats(bool /*enable*/) { return WYL_Error_Not_Implemented; }
+  virtual int GetPduStatisticInfo(statistic_pdu::StatisticDataInfo* /*to*/) { return WYL_Error_Not_Implemented; }
+  virtual qelv::wyl::RoomStats getRoomStats() { return {}; }
+  virtual qelv::wyl::MediaStats getMediaStats(const Text& /*media*/) { return {}; }
+  virtual qelv::wyl::MediaStats getTotalAudioStats() { return {}; }
   virtual int setOption(int /*option*/, const void* /*value*/) { return WYL_Error_Not_Implemented; }
   virtual int getOption(int /*option*/, void* /*value*/) { return WYL_Error_Not_Implemented; }
 
