@@ -8,6 +8,7 @@
 #include "wyl/thread/threadmanager.h"
 #include "wyl/wylbase/peerconnection/descriptionobserver.h"
 #include "wyl/wylbase/peerconnection/mcustreamsession.h"
+#include "wyl/wylbase/peerconnection/mediaconfiguration.h"
 #include "wyl/wylbase/peerconnection/probeoffer.h"
 
 namespace {

@@ -90,31 +90,23 @@ void measureKit(benchmark::State& state, int width, int height, Sink& sink) {
   measure(state, *camera, *source, sink);
 }
 
-void PassedBare(benchmark::State& state) {
+template <typename SinkType>
+void bare(benchmark::State& state) {
   const auto source = rtc::make_ref_counted<BareSource>();
-  Nobody nobody;
-  measure(state, *source, *source, nobody);
+  SinkType sink;
+  measure(state, *source, *source, sink);
 }
-BENCHMARK(PassedBare);
 
-void PassedThroughKit(benchmark::State& state) {
-  Nobody nobody;
-  measureKit(state, kWidth, kHeight, nobody);
+template <typename SinkType>
+void throughKit(benchmark::State& state) {
+  SinkType sink;
+  measureKit(state, kWidth, kHeight, sink);
 }
-BENCHMARK(PassedThroughKit);
 
-void EncodedBare(benchmark::State& state) {
-  const auto source = rtc::make_ref_counted<BareSource>();
-  Encoder encoder;
-  measure(state, *source, *source, encoder);
-}
-BENCHMARK(EncodedBare);
-
-void EncodedThroughKit(benchmark::State& state) {
-  Encoder encoder;
-  measureKit(state, kWidth, kHeight, encoder);
-}
-BENCHMARK(EncodedThroughKit);
+BENCHMARK(bare<Nobody>)->Name("PassedBare");
+BENCHMARK(throughKit<Nobody>)->Name("PassedThroughKit");
+BENCHMARK(bare<Encoder>)->Name("EncodedBare");
+BENCHMARK(throughKit<Encoder>)->Name("EncodedThroughKit");
 
 void HalvedBare(benchmark::State& state) {
   const auto source = rtc::make_ref_counted<BareSource>();

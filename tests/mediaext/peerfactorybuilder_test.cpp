@@ -5,8 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "api/task_queue/default_task_queue_factory.h"
-#include "tests/support/mediapair.h"
+#include "tests/support/silentfactory.h"
 
 namespace {
 
@@ -15,15 +14,8 @@ using wyltest::Peer;
 
 class PeerFactoryTest : public testing::Test {
  protected:
-  rtc::scoped_refptr<webrtc::AudioDeviceModule> silence() {
-    return threads_.getWorkerThread()->BlockingCall(
-        [&] { return webrtc::AudioDeviceModule::Create(webrtc::AudioDeviceModule::kDummyAudio, queues_.get()); });
-  }
-
   rtcimp::ThreadManagerImp threads_;
-  const std::unique_ptr<webrtc::TaskQueueFactory> queues_ = webrtc::CreateDefaultTaskQueueFactory();
-  const rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_ =
-      wyltest::withLoopback(rtcimp::BuildPeerFactory(threads_, silence()));
+  const rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_ = wyltest::silentFactory(threads_);
 };
 
 /// "opus:111 ..." of one media section.

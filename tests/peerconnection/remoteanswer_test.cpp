@@ -9,14 +9,12 @@
 #include <vector>
 
 #include "api/peer_connection_interface.h"
-#include "api/task_queue/default_task_queue_factory.h"
 #include "pc/session_description.h"
 #include "rtc_base/rtc_certificate_generator.h"
 #include "rtc_base/ssl_fingerprint.h"
 #include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
-#include "tests/support/mediapair.h"
-#include "wyl/mediaext/peerfactorybuilder.h"
+#include "tests/support/silentfactory.h"
 #include "wyl/wylbase/peerconnection/descriptionobserver.h"
 #include "wyl/wylbase/peerconnection/sdp.h"
 #include "wyl/wylbase/peerconnection/streamlines.h"
@@ -155,11 +153,7 @@ class RemoteAnswerTest : public testing::Test {
   }
 
   rtcimp::ThreadManagerImp threads_;
-  const std::unique_ptr<webrtc::TaskQueueFactory> queues_ = webrtc::CreateDefaultTaskQueueFactory();
-  const rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_ =
-      wyltest::withLoopback(rtcimp::BuildPeerFactory(threads_, threads_.getWorkerThread()->BlockingCall([&] {
-        return webrtc::AudioDeviceModule::Create(webrtc::AudioDeviceModule::kDummyAudio, queues_.get());
-      })));
+  const rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_ = wyltest::silentFactory(threads_);
   const rtc::scoped_refptr<rtc::RTCCertificate> certificate_ =
       rtc::RTCCertificateGenerator::GenerateCertificate(rtc::KeyParams::ECDSA(), absl::nullopt);
   Connection client_{*factory_, nullptr};

@@ -1,7 +1,6 @@
 #include "tests/service/engineclient.h"
 
 #include <algorithm>
-#include <atomic>
 #include <future>
 #include <random>
 #include <stdexcept>
@@ -20,6 +19,7 @@
 #include "modules/audio_device/include/audio_device.h"
 #include "p2p/base/port_allocator.h"
 #include "pc/media_session.h"
+#include "rtc_base/event.h"
 #include "rtc_base/ssl_adapter.h"
 #include "rtc_base/thread.h"
 #include "rtc_base/time_utils.h"
@@ -106,7 +106,7 @@ std::string textOf(const webrtc::SessionDescriptionInterface& description) {
 class EngineClient::Camera : public rtc::AdaptedVideoTrackSource {
  public:
   ~Camera() override {
-    stopped_ = true;
+    stopped_.Set();
     thread_.join();
   }
 
@@ -118,17 +118,16 @@ class EngineClient::Camera : public rtc::AdaptedVideoTrackSource {
 
   void run() {
     std::minstd_rand noise;
-    while (!stopped_) {
+    do {
       const auto picture = webrtc::I420Buffer::Create(640, 360);
       webrtc::I420Buffer::SetBlack(picture.get());
       std::generate_n(picture->MutableDataY(), 640 * 360, noise);
       OnFrame(
           webrtc::VideoFrame::Builder().set_video_frame_buffer(picture).set_timestamp_us(rtc::TimeMicros()).build());
-      std::this_thread::sleep_for(std::chrono::milliseconds(33));
-    }
+    } while (!stopped_.Wait(webrtc::TimeDelta::Millis(33)));
   }
 
-  std::atomic<bool> stopped_{false};
+  rtc::Event stopped_;
   std::thread thread_{[this] { run(); }};
 };
 

@@ -40,8 +40,8 @@ class MediaStream {
   void addReceiver(int nodeId, uint32_t ssrc) { receivers_[nodeId] = ssrc; }
   void removeReceiver(int nodeId) {
     receivers_.erase(nodeId);
-    if (receivers_.empty())
-      recent_ = {};  // Clients come with new SSRCs all day long, and never say that one has ended.
+    // Clients come with new SSRCs all day long, and never say that one has ended.
+    if (receivers_.empty()) recent_ = {};
   }
 
   RtpTraffic traffic;

@@ -8,7 +8,7 @@
 #include "wyl/log/log.h"
 #include "wyl/stream/peerfactory.h"
 #include "wyl/wylbase/peerconnection/descriptionobserver.h"
-#include "wyl/wylbase/peerconnection/probeoffer.h"
+#include "wyl/wylbase/peerconnection/mediaconfiguration.h"
 #include "wyl/wylbase/peerconnection/remoteanswer.h"
 #include "wyl/wylbase/peerconnection/sdp.h"
 
@@ -56,6 +56,12 @@ PeerConnectionInterface::IceServers usable(const std::vector<StreamSession::IceS
     }
   }
   return entries;
+}
+
+int resultOf(StreamOptSetSessionDescriptionObserver& observer) {
+  if (observer.CheckSetDescSuccess()) return WYL_Success;
+  WYL_LOG(ERROR) << "refused: " << observer.GetError();
+  return WYL_Failture;
 }
 
 }  // namespace
@@ -141,16 +147,13 @@ int McuStreamSession::SetLocalSdp(bool restartIce) {
 }
 
 int McuStreamSession::SetLocalDesc(Description offer) {
-  preferredVideoCodec(*offer, videoCodec_);
-  preferredAudioCodec(*offer, params_.audiocodec);
+  preferCodecs(*offer);
   setHeaderExtensionIds(*offer);
   setIceCredentials(*offer, localIceUfrag_, params_.icePwd);
 
   const auto observer = StreamOptSetSessionDescriptionObserver::Create();
   peerConnection_->SetLocalDescription(observer.get(), offer.release());
-  if (observer->CheckSetDescSuccess()) return WYL_Success;
-  WYL_LOG_OF(this, ERROR) << "refused: " << observer->GetError();
-  return WYL_Failture;
+  return resultOf(*observer);
 }
 
 int McuStreamSession::SetRemoteSdp(const std::string& answer) {
@@ -162,17 +165,19 @@ int McuStreamSession::SetRemoteSdp(const std::string& answer) {
 }
 
 int McuStreamSession::SetRemoteDesc(Description answer) {
-  preferredVideoCodec(*answer, videoCodec_);
-  preferredAudioCodec(*answer, params_.audiocodec);
+  preferCodecs(*answer);
   setIceCredentials(*answer, params_.iceUfrag, params_.icePwd);
   setDtlsSetup(*answer, params_.setup);
   if (!setDtlsFingerprint(*answer, params_.finger_print)) return WYL_Failture;
 
   const auto observer = StreamOptSetSessionDescriptionObserver::Create();
   peerConnection_->SetRemoteDescription(observer.get(), answer.release());
-  if (observer->CheckSetDescSuccess()) return WYL_Success;
-  WYL_LOG_OF(this, ERROR) << "refused: " << observer->GetError();
-  return WYL_Failture;
+  return resultOf(*observer);
+}
+
+void McuStreamSession::preferCodecs(webrtc::SessionDescriptionInterface& description) const {
+  preferredVideoCodec(description, videoCodec_);
+  preferredAudioCodec(description, params_.audiocodec);
 }
 
 void McuStreamSession::OnIceConnectionChange(IceState state) {

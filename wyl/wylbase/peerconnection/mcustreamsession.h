@@ -51,6 +51,7 @@ class McuStreamSession final : public StreamSession, private webrtc::PeerConnect
   int SetLocalDesc(Description offer);
   int SetRemoteSdp(const std::string& answer);
   int SetRemoteDesc(Description answer);
+  void preferCodecs(webrtc::SessionDescriptionInterface& description) const;
 
   void HandleIceStateChange(IceState state);
   void tryAgain();

@@ -12,6 +12,13 @@ namespace rtcimp {
 int setEngineOption(qelv::wyl::EngineOption option, const void* value);
 int getEngineOption(qelv::wyl::EngineOption option, void* value);
 
+template <typename Value>
+Value getEngineOption(qelv::wyl::EngineOption option) {
+  Value value{};
+  getEngineOption(option, &value);
+  return value;
+}
+
 /// Back to what they are when the process starts.
 void resetEngineOptions();
 

@@ -1,12 +1,8 @@
 #include "wyl/wylbase/peerconnection/probeoffer.h"
 
-#include <memory>
-#include <utility>
-
-#include "p2p/base/port_allocator.h"
-#include "wyl/log/log.h"
 #include "wyl/stream/peerfactory.h"
 #include "wyl/wylbase/peerconnection/descriptionobserver.h"
+#include "wyl/wylbase/peerconnection/mediaconfiguration.h"
 #include "wyl/wylbase/peerconnection/sdp.h"
 
 namespace rtcimp {
@@ -23,23 +19,6 @@ class FakePeerClient : public webrtc::PeerConnectionObserver {
 };
 
 }  // namespace
-
-PeerConnectionInterface::RTCConfiguration mediaConfiguration() {
-  PeerConnectionInterface::RTCConfiguration configuration;
-  configuration.sdp_semantics = webrtc::SdpSemantics::kPlanB_DEPRECATED;  // One section for all video, as the server.
-  configuration.bundle_policy = PeerConnectionInterface::kBundlePolicyBalanced;
-  configuration.rtcp_mux_policy = PeerConnectionInterface::kRtcpMuxPolicyRequire;
-  // Where the adapters that media may use lead nowhere, the system knows a way: a server on this machine, a VPN.
-  configuration.port_allocator_config.flags = cricket::PORTALLOCATOR_ENABLE_ANY_ADDRESS_PORTS;
-  return configuration;
-}
-
-PeerConnectionInterface::RTCOfferAnswerOptions offerOptions(bool restartIce) {
-  PeerConnectionInterface::RTCOfferAnswerOptions options;
-  options.offer_to_receive_audio = options.offer_to_receive_video = 1;
-  options.ice_restart = restartIce;
-  return options;
-}
 
 const std::string& offeredVideoCodecs() {
   static std::string codecs;

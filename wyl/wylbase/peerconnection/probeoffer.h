@@ -3,15 +3,7 @@
 
 #include <string>
 
-#include "api/peer_connection_interface.h"
-
 namespace rtcimp {
-
-/// What every connection to a media server has in common.
-webrtc::PeerConnectionInterface::RTCConfiguration mediaConfiguration();
-
-/// Offers and answers speak of sound and video even where nothing is sent.
-webrtc::PeerConnectionInterface::RTCOfferAnswerOptions offerOptions(bool restartIce = false);
 
 /// The payload types of video in what this client offers, " vp8:96,h264:100,". Found out by the first call; empty while
 /// there can be no media. On "SDKThread".

@@ -16,13 +16,6 @@ namespace {
 /// What UDP is ahead of TCP.
 constexpr webrtc::TimeDelta kHeadStart = webrtc::TimeDelta::Millis(100);
 
-template <typename Value>
-Value mediaOption(qelv::wyl::EngineOption option) {
-  Value value{};
-  getEngineOption(option, &value);
-  return value;
-}
-
 }  // namespace
 
 int RemoteCandidates::add(const std::string& sdpMid, int sdpMLineIndex, const std::string& text) {
@@ -42,8 +35,8 @@ void RemoteCandidates::translate(webrtc::IceCandidateInterface& candidate) const
   const rtc::SocketAddress& given = candidate.candidate().address();
   if (server_.empty() || given.ipaddr().ToString() != server_) return;
 
-  std::string host = mediaOption<std::string>(qelv::wyl::eo_media_server_host);
-  int port = mediaOption<int32_t>(qelv::wyl::eo_media_server_port);
+  std::string host = getEngineOption<std::string>(qelv::wyl::eo_media_server_host);
+  int port = getEngineOption<int32_t>(qelv::wyl::eo_media_server_port);
   if (host.empty()) host = server_;
   if (port < 1 || port > UINT16_MAX) port = given.port();
   NetworkGatewayImp::translate(host, port);

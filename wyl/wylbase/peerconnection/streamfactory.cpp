@@ -28,11 +28,7 @@ bool isOn(EngineOption option) {
   return on;
 }
 
-bool turnsWithDevice() {
-  bool turns = false;
-  getEngineOption(qelv::wyl::eo_video_swap_size_by_rotation, &turns);
-  return turns;
-}
+bool turnsWithDevice() { return getEngineOption<bool>(qelv::wyl::eo_video_swap_size_by_rotation); }
 
 cricket::VideoFormat toFormat(uint32_t width, uint32_t height, uint32_t fps) {
   return {static_cast<int>(width), static_cast<int>(height), cricket::VideoFormat::FpsToInterval(static_cast<int>(fps)),
