@@ -3,13 +3,15 @@
 
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+
 #include "tests/service/standinservice.h"
 #include "wyl/stream/peerfactory.h"
 #include "wyl/thread/threadmanager.h"
-#include "wyl/wylbase/peerconnection/descriptionobserver.h"
-#include "wyl/wylbase/peerconnection/mcustreamsession.h"
-#include "wyl/wylbase/peerconnection/mediaconfiguration.h"
-#include "wyl/wylbase/peerconnection/probeoffer.h"
+#include "wyl/wylbase/peerconnection/description/descriptionobserver.h"
+#include "wyl/wylbase/peerconnection/description/mediaconfiguration.h"
+#include "wyl/wylbase/peerconnection/description/probeoffer.h"
+#include "wyl/wylbase/peerconnection/session/mediaconnection.h"
 
 namespace {
 
@@ -22,40 +24,42 @@ void onSdkThread(Call call) {
   ThreadManagerImp::Instance()->getSdkThread()->BlockingCall(call);
 }
 
-class Connected final : public ConnectionSink {
+class Connected final : public MediaConnection::Owner {
  public:
   void wait() { connected_.Wait(rtc::Event::kForever); }
 
  private:
-  void onStateChange(const std::string& /*userId*/, StreamState state) override {
+  void onStateChange(StreamState state) override {
     if (state == StreamState::connected) connected_.Set();
   }
+  void onExchanged() override {}
+  void onRefused() override { std::abort(); }
+
   rtc::Event connected_;
 };
 
 void connectToAMediaServer(benchmark::State& state) {
   wyltest::StandInService service;
-  onSdkThread([] { CreateProbeOfferSdp(); });
+  std::string answerTemplate;
+  onSdkThread([&] { answerTemplate = CreateProbeOfferSdp().sdp; });
   for (auto _ : state) {
     state.PauseTiming();
     const wyltest::MediaServer::Invitation server = service.media().admit(1);
     Connected connected;
-    std::unique_ptr<McuStreamSession> session;
-    onSdkThread([&] { session = std::make_unique<McuStreamSession>(); });
+    MediaConnection connection(connected, ThreadManagerImp::Instance()->getSdkThread());
     state.ResumeTiming();
     onSdkThread([&] {
-      session->setParams({.userId = "anna",
-                          .nodeId = 1,
-                          .setup = server.setup,
-                          .iceUfrag = server.iceUfrag,
-                          .icePwd = server.icePassword,
-                          .finger_print = server.fingerprint});
-      session->initlize(&connected, false);
-      for (const std::string& text : server.candidates) session->setRemoteICECandidate("audio", 0, text);
+      connection.setParams({.setup = server.setup,
+                            .iceUfrag = server.iceUfrag,
+                            .icePwd = server.icePassword,
+                            .finger_print = server.fingerprint,
+                            .answerTemplate = answerTemplate});
+      if (connection.open() != 0 || connection.exchange(connection.createOffer()) != 0) std::abort();
+      for (const std::string& text : server.candidates) connection.setRemoteICECandidate("audio", 0, text);
     });
     connected.wait();
     state.PauseTiming();
-    onSdkThread([&] { session.reset(); });
+    onSdkThread([&] { connection.close(); });
     state.ResumeTiming();
   }
 }

@@ -11,7 +11,7 @@
 #include "wyl/log/log.h"
 #include "wyl/log/logfile.h"
 #include "wyl/pdu/packet.h"
-#include "wyl/wylcommon/moduleinternal.h"
+#include "wyl/wylcommon/module/moduleinternal.h"
 
 namespace rtcimp {
 namespace {

@@ -178,10 +178,13 @@ void SentThroughSession(benchmark::State& state, Transport transport) {
   Stream server = acceptSession(port, transport);
   opener.join();
   const size_t frameSize = kPduSize + (transport == Transport::tcp ? 2 : 8);
+  std::string answers;  // To all pings of an iteration: without them the session keeps everything.
+  for (int i = 0; i < 50; ++i) answers += frameOf(packPacket(room_pdu::PONG, 0, 0, ""), transport);
   for (auto _ : state) {
     std::thread reader([&] { server.read(kPdus * frameSize); });
     for (int i = 0; i < kPdus; ++i) client.session->Send(std::string(kPduSize, 'x'));
     reader.join();
+    server.write(answers);
   }
   countPdus(state);
 }

@@ -15,7 +15,8 @@ target_compile_options(wyl_build_rules INTERFACE
   -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Wthread-safety -Werror
   -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 
-add_link_options(-fuse-ld=lld)
+# The engine names every library that it might use; what is not used must not be loaded with each program.
+add_link_options(-fuse-ld=lld -Wl,--as-needed)
 
 if(WYL_SANITIZE)
   # Everywhere, third-party sources of this build included: half a sanitized program reports nonsense.

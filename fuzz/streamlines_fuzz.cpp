@@ -5,7 +5,7 @@
 
 #include "pc/media_session.h"
 #include "pc/session_description.h"
-#include "wyl/wylbase/peerconnection/remoteanswer.h"
+#include "wyl/wylbase/peerconnection/description/remoteanswer.h"
 
 /// The first byte chooses the kind of media. A stream that is added to an answer is still there when the media engine
 /// reads the answer's text.
@@ -15,7 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const std::string lines(reinterpret_cast<const char*>(data + 1), size - 1);
   const auto answer =
       webrtc::CreateSessionDescription(webrtc::SdpType::kAnswer, "v=0\r\no=- 0 0 IN IP4 0.0.0.0\r\ns=-\r\nt=0 0\r\n");
-  const auto ssrc = rtcimp::addStreamSdp(*answer, type, lines);
+  const auto ssrc = rtcimp::addStreamSdp(*answer, type, lines, "owner", "track");
   if (!ssrc) return 0;
 
   std::string text;
@@ -24,6 +24,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (!read) std::abort();
   const auto& streams = cricket::GetFirstMediaContent(read->description(), type)->media_description()->streams();
   const auto* const stream = cricket::GetStreamBySsrc(streams, *ssrc);
-  if (!stream || lines.find(stream->id) == std::string::npos) std::abort();
+  if (!stream || stream->id != "track") std::abort();
   return 0;
 }

@@ -1,6 +1,10 @@
 #include "console.h"
 
 #include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <condition_variable>
+#include <cstdint>
 #include <istream>
 #include <sstream>
 #include <utility>
@@ -23,18 +27,42 @@ std::string nameOf(const std::string& usage) { return usage.substr(0, usage.find
 
 }  // namespace
 
+int number(const std::string& argument) {
+  int64_t value = 0;  // Sets of flags need all 32 bits.
+  const char* const end = argument.data() + argument.size();
+  const auto [rest, error] = std::from_chars(argument.data(), end, value);
+  if (!argument.empty() && (error != std::errc() || rest != end)) throw NoNumber();
+  return static_cast<int>(value);
+}
+
 void Console::add(const std::string& usage, const std::string& help, Action action) {
   commands_.push_back({usage, help, std::move(action)});
 }
 
+void Console::everySecond(std::function<void()> action) {
+  everySecond_ = std::move(action);
+  if (clock_.joinable()) return;
+  clock_ = std::jthread([this](const std::stop_token& end) {
+    std::condition_variable_any ended;
+    std::unique_lock lock(running_);
+    while (!ended.wait_for(lock, end, std::chrono::seconds(1), [&] { return end.stop_requested(); })) {
+      if (everySecond_) everySecond_();
+    }
+  });
+}
+
 void Console::run(std::istream& input) {
   for (std::string line; std::getline(input, line) && line != "quit";) {
-    if (line == "help") {
-      printHelp();
-    } else if (!line.empty()) {
+    const std::lock_guard lock(running_);
+    const std::vector<std::string> found = words(line, 2);
+    if (found.empty()) continue;
+    if (found.front() == "help") {
+      printHelp(found.size() == 1 ? "" : found[1]);
+    } else {
       runLine(line);
     }
   }
+  clock_ = {};
 }
 
 void Console::runLine(const std::string& line) const {
@@ -54,10 +82,18 @@ void Console::runLine(const std::string& line) const {
   }
   arguments.erase(arguments.begin());
   arguments.resize(most - 1);
-  command->action(arguments);
+  try {
+    command->action(arguments);
+  } catch (const NoNumber&) {
+    JsonLine("error", "usage: " + command->usage).add("line", line);
+  }
 }
 
-void Console::printHelp() const {
-  for (const Command& command : commands_) JsonLine("command", command.usage).add("help", command.help);
+void Console::printHelp(const std::string& about) const {
+  for (const Command& command : commands_) {
+    if (command.usage.find(about) != std::string::npos) JsonLine("command", command.usage).add("help", command.help);
+  }
+  if (!about.empty()) return;
+  JsonLine("command", "help [TEXT]").add("help", "the commands, or those with this text: help Camera");
   JsonLine("command", "quit").add("help", "shuts down and ends the program");
 }

@@ -17,8 +17,17 @@ class EngineCalls : public qelv::wyl::IWYLEngine::IListener {
   ~EngineCalls() override;
 
   void onInitResult(int result) override;
+  void onGetRoomResult(uint32_t callId, int result, const qelv::wyl::RoomInfo& room) override;
+  void onScheduleRoomResult(uint32_t callId, int result, const std::string& roomId) override;
+  void onCancelRoomResult(uint32_t callId, int result, const std::string& roomId) override;
+  void onGetUsersCountResult(uint32_t callId, int result, uint32_t count, const std::string& roomId) override;
+  void onCallOutgoingDevice(uint32_t callId, int result, const std::string& userId) override;
+  void onStartMixRecord(uint32_t callId, int result) override;
+  void onStopMixRecord(uint32_t callId, int result) override;
 
  private:
+  void addRoomCalls(Console& console);
+
   const Service service_;
 };
 

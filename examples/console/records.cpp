@@ -1,5 +1,7 @@
 #include "records.h"
 
+#include "wyl/iwylengine.h"
+
 using namespace qelv::wyl;
 
 JsonObject& addFields(JsonObject& object, const User& user) {
@@ -36,3 +38,56 @@ JsonObject& addFields(JsonObject& object, const RoomInfo& room) {  // But for it
       .add("enable_cloud_record", room.enable_cloud_record)
       .add("status", static_cast<int>(room.status));
 }
+
+JsonObject& addFields(JsonObject& object, const Device& device) {
+  return object.add("deviceId", device.id)
+      .add("realId", device.realid)
+      .add("name", device.name)
+      .add("status", static_cast<int>(device.status));
+}
+
+namespace {
+
+template <typename Video>
+JsonObject& addVideoFields(JsonObject& object, const Video& video) {
+  const CameraCapability size = video.publishedQualities.getStreamCapability(StreamType::main);
+  return addFields(object, static_cast<const Device&>(video))
+      .add("type", static_cast<int>(video.type))
+      .add("level", video.level)
+      .add("description", video.description)
+      .add("width", size.width)
+      .add("height", size.height);
+}
+
+}  // namespace
+
+JsonObject& addFields(JsonObject& object, const Camera& camera) { return addVideoFields(object, camera); }
+
+JsonObject& addFields(JsonObject& object, const ScreenWindow& screen) { return addVideoFields(object, screen); }
+
+JsonObject& addFields(JsonObject& object, const CameraCapability& capability) {
+  return object.add("width", capability.width).add("height", capability.height).add("fps", capability.maxFPS);
+}
+
+JsonObject& addFields(JsonObject& object, const AudioInfo::Stream& stream) {
+  return object.add("userId", stream.userId).add("level", stream.level);
+}
+
+JsonObject& addFields(JsonObject& object, const Whiteboard& board) {
+  return object.add("boardId", board.boardId)
+      .add("ownerId", board.ownerId)
+      .add("title", board.title)
+      .add("desc", board.desc)
+      .add("bgUrl", board.bgUrl)
+      .add("width", board.width)
+      .add("height", board.height);
+}
+
+JsonObject resultOf(int result) {
+  JsonObject object;
+  object.add("result", result);
+  const std::string meaning = IWYLEngine::getErrorMessage(result);
+  return meaning.empty() ? object : object.add("meaning", meaning);
+}
+
+JsonObject& addFields(JsonObject& object, const std::string& userId) { return object.add("userId", userId); }

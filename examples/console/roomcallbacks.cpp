@@ -10,7 +10,7 @@ void RoomCallbacks::listenTo(IRoom* room) {
   IMChat::getChat(room)->setListener(this);
 }
 
-void RoomCallbacks::onJoinResult(int result) { JsonLine("callback", "onJoinResult").add("result", result); }
+void RoomCallbacks::onJoinResult(int result) { JsonLine("callback", "onJoinResult").addMembersOf(resultOf(result)); }
 
 void RoomCallbacks::onLeaveIndication(int reason, const std::string& fromUserId) {
   JsonLine("callback", "onLeaveIndication").add("reason", reason).add("fromUserId", fromUserId);

@@ -1,17 +1,14 @@
 #include "roomcalls.h"
 
-#include <cstdlib>
 #include <utility>
 
-#include "records.h"
+#include "wyl/devicemanager.h"
 #include "wyl/resultcode.h"
 
 using namespace qelv::wyl;
 using Arguments = Console::Arguments;
 
 namespace {
-
-int number(const std::string& text) { return std::atoi(text.c_str()); }
 
 IRoom* theRoom(IRoom* room) { return room; }
 
@@ -21,19 +18,22 @@ RoomCalls::RoomCalls(Console& console, User self) : console_(console), self_(std
   addRoomCalls();
   addUserCalls();
   addChatCalls();
+  addAudioCalls();
+  addAudioDeviceCalls();
+  addAudioDataCalls();
+  addFileCalls();
+  addRecorderCalls();
+  addVideoCalls();
+  addCameraCalls();
+  addScreenCalls();
+  addBoardCalls();
+  addAnnotationCalls();
+  addStatsCalls();
 }
 
-RoomCalls::~RoomCalls() { release(); }
-
-template <typename Module, typename Call>
-void RoomCalls::add(const std::string& usage, const std::string& help, Module* (*moduleOf)(IRoom*), Call call) {
-  console_.add(usage, help, [this, moduleOf, call, name = usage.substr(0, usage.find(' '))](const Arguments& words) {
-    if (IRoom* const current = room()) {
-      printCall(name, call(*moduleOf(current), words));
-    } else {
-      JsonLine("error", "no room, see obtain and join").add("line", name);
-    }
-  });
+RoomCalls::~RoomCalls() {
+  release();
+  if (microphone_) GlobalDeviceManager::SetAudioInterface(nullptr, nullptr);
 }
 
 IRoom* RoomCalls::room() const { return roomId_.empty() ? nullptr : IRoom::obtain(roomId_); }
@@ -41,7 +41,13 @@ IRoom* RoomCalls::room() const { return roomId_.empty() ? nullptr : IRoom::obtai
 IRoom* RoomCalls::obtain(const std::string& roomId) {
   roomId_ = roomId;
   IRoom* const obtained = room();
-  if (obtained) callbacks_.listenTo(obtained);
+  if (!obtained) return nullptr;
+  obtained->enableStats(true);  // So that there are some whenever "stats" is typed.
+  callbacks_.listenTo(obtained);
+  mediaCallbacks_.listenTo(obtained);
+  screenCallbacks_.listenTo(obtained);
+  boardCallbacks_.listenTo(obtained);
+  annotationCallbacks_.listenTo(obtained);
   return obtained;
 }
 
@@ -88,10 +94,10 @@ void RoomCalls::addRoomCalls() {
   ofRoom("updateAppData KEY VALUE", "changes the room's data",
          [](IRoom& r, const Arguments& a) { return r.updateAppData(a[0], a[1]); });
   ofRoom("enableStats 0|1", "collects statistics",
-         [](IRoom& r, const Arguments& a) { return r.enableStats(a[0] == "1"); });
+         [](IRoom& r, const Arguments& a) { return r.enableStats(number(a[0]) != 0); });
   ofRoom("getRoomStats", "the media connection's statistics",
          [](IRoom& r, const Arguments&) { return r.getRoomStats(); });
-  ofRoom("getMediaStats MEDIA", "a stream's statistics",
+  ofRoom("getMediaStats ID", "those of a camera, a screen or a user's microphone",
          [](IRoom& r, const Arguments& a) { return r.getMediaStats(a[0]); });
   ofRoom("getTotalAudioStats", "those of all sound", [](IRoom& r, const Arguments&) { return r.getTotalAudioStats(); });
   ofRoom("setRoomOption NUMBER TEXT", "sets an option of the room; roomoption.h has the numbers",
@@ -120,9 +126,8 @@ void RoomCalls::addUserCalls() {
   ofUsers("getSelfUserData", "the own user's data", [](Users& u, const Arguments&) { return u.getSelfUserData(); });
   ofUsers("updateSelfUserData TEXT", "changes them",
           [](Users& u, const Arguments& a) { return u.updateSelfUserData(a[0]); });
-  ofUsers("updateSelfUserStatus NUMBER", "changes the own user's status", [](Users& u, const Arguments& a) {
-    return u.updateSelfUserStatus({static_cast<uint32_t>(std::strtoul(a[0].c_str(), nullptr, 0))});
-  });
+  ofUsers("updateSelfUserStatus NUMBER", "changes the own user's status",
+          [](Users& u, const Arguments& a) { return u.updateSelfUserStatus({static_cast<uint32_t>(number(a[0]))}); });
   ofUsers("getParticipantsCount", "how many others there are",
           [](Users& u, const Arguments&) { return u.getParticipantsCount(); });
   ofUsers("getParticipants BEGIN COUNT", "a page of the others", [](Users& u, const Arguments& a) {
@@ -145,14 +150,14 @@ void RoomCalls::addChatCalls() {
          [](IMChat& c, const Arguments& a) {
            uint32_t count = number(a[2]);
            std::vector<Message> found;
-           const int result = c.getPublicHistoryMessage(a[0] == "1", number(a[1]), count, found);
+           const int result = c.getPublicHistoryMessage(number(a[0]) != 0, number(a[1]), count, found);
            return page(result, count, "messages", found);
          });
   ofChat("getPrivateHistoryMessage USER LATEST_FIRST BEGIN COUNT", "what was said to and by one participant",
          [](IMChat& c, const Arguments& a) {
            uint32_t count = number(a[3]);
            std::vector<Message> found;
-           const int result = c.getPrivateHistoryMessage(a[0], a[1] == "1", number(a[2]), count, found);
+           const int result = c.getPrivateHistoryMessage(a[0], number(a[1]) != 0, number(a[2]), count, found);
            return page(result, count, "messages", found);
          });
   ofChat("isSelfUser USER", "whether it is the own user",

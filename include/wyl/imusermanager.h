@@ -23,16 +23,16 @@ class WYL_API IMUserManager {
     virtual ~IListener() = default;
 
     /// Those who were there before are announced, too, right after the join.
-    virtual void onUserJoinNotify(const User& user) = 0;
+    virtual void onUserJoinNotify(const User& /*user*/) {}
 
     /// Both are called for everyone who leaves; the second says why (812: did not come back after the room had lost its
-    /// connection).
-    virtual void onUserLeaveNotify(const User& user) = 0;
-    virtual void onUserLeaveNotify(int32_t reason, const User& user) = 0;
+    /// connection). Whoever overrides one of them adds `using IListener::onUserLeaveNotify;`.
+    virtual void onUserLeaveNotify(const User& /*user*/) {}
+    virtual void onUserLeaveNotify(int32_t /*reason*/, const User& /*user*/) {}
 
-    virtual void onUserUpdateNotify(const User& user) = 0;
-    virtual void onUserStatusNotify(const UserStatus& status, const std::string& fromUserId) = 0;
-    virtual void onUserDataNotify(const std::string& userData, const std::string& fromUserId) = 0;
+    virtual void onUserUpdateNotify(const User& /*user*/) {}
+    virtual void onUserStatusNotify(const UserStatus& /*status*/, const std::string& /*fromUserId*/) {}
+    virtual void onUserDataNotify(const std::string& /*userData*/, const std::string& /*fromUserId*/) {}
   };
 
   static IMUserManager* getUserManager(IRoom* room);
@@ -59,6 +59,7 @@ class WYL_API IMUserManager {
 
   /// Tells everybody the application's own data about its user. 1021 when nothing changed.
   virtual int updateSelfUserData(const std::string& userData) = 0;
+  /// Not supported: 1004, or 1021 for a status without flags. The kit itself tells which devices are on.
   virtual int updateSelfUserStatus(const UserStatus& status) = 0;
 
   /// The participants beside the own user.

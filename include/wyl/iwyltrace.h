@@ -10,7 +10,7 @@ namespace qelv::wyl {
 class ITraceListener {
  public:
   virtual ~ITraceListener() = default;
-  virtual void onTrace(const std::string& text) = 0;
+  virtual void onTrace(const std::string& /*text*/) {}
 };
 
 /// Traces of single calls. The kit has none yet: the listener is kept and not called, the other calls answer 1004.

@@ -22,14 +22,14 @@ enum class ConnectionStatus : int32_t {
 
 /// A room as the service describes it.
 struct WYL_API RoomInfo {
-  std::string roomId;
-  std::string roomName;
-  std::string appRoomId;  ///< The application's own id for the room.
-  std::string roomTopic;
-  std::string ownerId;
-  std::string hostId;
-  std::string hostPassword;
-  std::string confPassword;
+  std::string roomId = {};
+  std::string roomName = {};
+  std::string appRoomId = {};  ///< The application's own id for the room.
+  std::string roomTopic = {};
+  std::string ownerId = {};
+  std::string hostId = {};
+  std::string hostPassword = {};
+  std::string confPassword = {};
   uint32_t startTime = 0;  ///< Seconds, as the room server gives it.
   uint32_t duration = 0;   ///< Seconds.
   uint32_t bandwidth = 0;

@@ -5,22 +5,33 @@
 
 namespace qelv::wyl {
 
-/// Options of `IRoom::setOption` and `getOption`. The comment names the type that the value pointer points to. Most
-/// count from the next join on.
+/// Options of `IRoom::setOption` and `getOption`. The comment names the type that the value pointer points to, and the
+/// value of a new room. Most count from the next join on.
 enum RoomOption : int32_t {
-  ro_drop_received_media = 0,   ///< bool; 1 is the same option
-  ro_use_dtls = 2,              ///< bool: media are always keyed by DTLS, false is refused
-  ro_reconnect_times = 3,       ///< int32_t: how often the room tries to reconnect when `ro_reconnect_timeout` is over
-  ro_reconnect_timeout = 4,     ///< int32_t, milliseconds
-  ro_audio_auto_subscribe = 5,  ///< bool
-  ro_audio_codec = 6,           ///< std::string
-  ro_buffered_mixer = 7,        ///< bool
-  ro_camera_facing = 8,         ///< int32_t, a CameraType
-  ro_auto_rejoin = 9,           ///< bool: join anew when reconnecting has failed
-  ro_rejoin_window = 10,        ///< int32_t, milliseconds since the connection was lost in which to do so; -1: no end
-  ro_use_websocket = 14,        ///< bool: signalling over WebSocket where the service has it
-  ro_encrypt_signalling = 15,   ///< bool: with the key of the service
-  ro_custom_server_address = 100,  ///< std::string: used in place of the service's room server
+  ro_drop_received_media = 0,   ///< bool, false; 1 is the same option
+  ro_use_dtls = 2,              ///< bool, true: media are always keyed by DTLS, false is refused
+  ro_reconnect_times = 3,       ///< int32_t, 3: how often to try again at least, also when the time below is over
+  ro_reconnect_timeout = 4,     ///< int32_t, 15000 ms: how long to try
+  ro_audio_auto_subscribe = 5,  ///< bool, true
+  ro_audio_codec = 6,           ///< std::string, "opus"
+  ro_buffered_mixer = 7,        ///< bool, true
+  ro_camera_facing = 8,         ///< int32_t, 1: a `CameraType`
+  ro_auto_rejoin = 9,           ///< bool, true: join anew when reconnecting has failed
+
+  /// int32_t, 0: a minute is left for joining anew once reconnecting has failed. Or the time for both, in milliseconds
+  /// since the connection was lost; -1: no end.
+  ro_rejoin_window = 10,
+
+  ro_sound_processing = 11,  ///< std::string, "": "audio_options" applies the engine's options about sound at once
+  ro_screen_rate = 12,       ///< int32_t, 15: frames a second that screens are captured with at least, 1 to 31
+  ro_mix_speaker = 13,       ///< not supported
+
+  /// bool: signalling over WebSocket where the service has it. As long as it is not set, only when both the service and
+  /// its WebSocket address are protected by TLS.
+  ro_use_websocket = 14,
+
+  ro_encrypt_signalling = 15,      ///< bool, false: with the key of the service
+  ro_custom_server_address = 100,  ///< std::string, "": used in place of the service's room server, until `leave`
 };
 
 }  // namespace qelv::wyl

@@ -8,17 +8,20 @@
 
 namespace qelv::wyl {
 
-/// Counters that every connection and stream has. Rates and percentages speak of the last interval.
+/// What is counted of every connection and every stream. `reset` makes a record as new.
 class WYL_API NetworkStats {
  public:
   virtual ~NetworkStats() = default;
   virtual void reset();
 
+  // Of the last second: bits a second, and how many of a hundred packets got lost, of all and of each direction.
   int32_t bps_received = 0;
   int32_t bps_sent = 0;
   int32_t lostpercent = 0;
   int32_t lostpercent_received = 0;
   int32_t lostpercent_sent = 0;
+
+  // Since the connection or the stream began. Lost video packets that were sent again in time do not count as lost.
   int64_t bytes_received = 0;
   int64_t bytes_sent = 0;
   int64_t packets_lost = 0;
@@ -26,7 +29,8 @@ class WYL_API NetworkStats {
   int64_t packets_lost_sent = 0;
   int64_t packets_received = 0;
   int64_t packets_sent = 0;
-  int64_t rtt = 0;  ///< Milliseconds.
+
+  int64_t rtt = 0;  ///< To the media server and back, in milliseconds.
 };
 
 /// The media connection of a room.
@@ -34,22 +38,23 @@ class WYL_API RoomStats : public NetworkStats {
  public:
   void reset() override;
 
+  // Estimates, in bits a second.
   int32_t available_receive_bandwidth = 0;
   int32_t available_send_bandwidth = 0;
   std::string local_address;
   std::string remote_address;
-  std::string transport_type;
+  std::string transport_type;  ///< "udp" or "tcp".
 };
 
-/// One audio or video stream.
+/// One audio or video stream, in the one direction that it has.
 class WYL_API MediaStats : public NetworkStats {
  public:
   void reset() override;
 
   std::string media_type;  ///< "audio" or "video".
   std::string codec_name;
-  int32_t audio_input_level = 0;
-  int32_t audio_output_level = 0;
+  int32_t audio_input_level = 0;   ///< What the own microphone hears, muted or not, from 0 to 32767.
+  int32_t audio_output_level = 0;  ///< What is heard of somebody else.
   int32_t frame_width = 0;
   int32_t frame_height = 0;
   int32_t frame_rate = 0;

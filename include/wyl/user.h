@@ -35,13 +35,14 @@ struct WYL_API UserStatus {
   void clearFlag(uint32_t mask) { status &= ~mask; }
 };
 
-/// A participant of a room. An empty `userId` means no user.
+/// A participant of a room. An empty `userId` means no user. To join, name what you need: `{.userId = "ann"}`. (GCC
+/// warns of what is left out, unless it has an initializer.)
 struct WYL_API User {
-  std::string userId;
-  UserStatus status;
-  std::string userName;
-  std::string userData;
-  std::string userAgent;
+  std::string userId = {};
+  UserStatus status = {};
+  std::string userName = {};
+  std::string userData = {};
+  std::string userAgent = {};
   uint32_t nodeId = 0;  ///< The number by which the room server knows the user.
 };
 

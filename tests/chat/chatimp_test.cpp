@@ -102,7 +102,7 @@ TEST_F(ChatTest, DeliversWhatParticipantsSayAndNothingElse) {
               ElementsAre("public Message: [ben , Ben , hello]", "private Message: [ben , Ben , psst]"));
   EXPECT_THAT(history("", false, 0, 10), ElementsAre("hello"));
   EXPECT_THAT(history("ben", false, 0, 10), ElementsAre("psst"));
-  EXPECT_THAT(lines.with("of nobody"), SizeIs(2));
+  EXPECT_THAT(lines.with("is not taken from"), SizeIs(2));
   EXPECT_THAT(lines.with("does not parse"), SizeIs(1));
 }
 

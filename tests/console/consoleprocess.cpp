@@ -57,13 +57,14 @@ void ConsoleProcess::type(const std::string& command) {
   if (write(input_, line.data(), line.size()) != ssize_t(line.size())) throw std::runtime_error(name_ + " is gone");
 }
 
-void ConsoleProcess::sees(const std::vector<std::string>& texts) {
+std::string ConsoleProcess::sees(const std::vector<std::string>& texts) {
   while (true) {
     const auto line = std::find_if(lines_.begin(), lines_.end(),
                                    [&](const std::string& candidate) { return hasInOrder(candidate, texts); });
     if (line != lines_.end()) {
+      std::string seen = std::move(*line);
       lines_.erase(line);
-      return;
+      return seen;
     }
     pollfd more = {output_, POLLIN, 0};
     if (poll(&more, 1, kPatienceMs) <= 0) throw std::runtime_error(name_ + " does not see " + texts.front());

@@ -18,7 +18,7 @@ class ConsoleProcess {
   void type(const std::string& command);
 
   /// Waits for a line that has all these texts in this order, and throws when none comes. Each line is seen once.
-  void sees(const std::vector<std::string>& texts);
+  std::string sees(const std::vector<std::string>& texts);
 
   /// Ends it, and returns its exit status.
   int quit();

@@ -170,6 +170,30 @@ TEST_F(ProxyTest, ReadsPlainRequestsAndIsToldWhoAsks) {
   EXPECT_THAT(log.with("dXNlcjpzZWNyZXQ="), SizeIs(0));
 }
 
+TEST_F(ProxyTest, SurvivesProxiesThatMakeNoSense) {
+  const std::string challenge = "HTTP/1.0 407 Who?\r\nProxy-Authenticate: Basic realm=\"a\"\r\n\r\n";
+  const std::vector<ScriptedServer::Connection> cases = {
+      {},
+      {{std::string("\x05\x00", 2)}},
+      {{"HTTP/1.0 20", /*thenCloses=*/true}},
+      {{"HTTP/1.0 200 OK\r\nX: " + std::string(200'000, 'x')}},
+      {{"HTTP/1.0 200 OK\r\n\r\nand no TLS behind it", /*thenCloses=*/true}},
+      {{challenge, /*thenCloses=*/true}},
+  };
+  for (const bool isSecure : {true, false}) {
+    for (const ScriptedServer::Connection& connection : cases) {
+      const ScriptedServer proxy({connection});
+      const Request request = requestThrough(proxy);
+      request->set_port(isSecure ? 443 : 80);
+      request->set_secure(isSecure);
+      request->set_timeout(300);
+      finished(request);
+      if (isSecure) EXPECT_FALSE(request->isSuccessful()) << connection.size();
+      EXPECT_LE(proxy.requests().size(), 4u) << "each of two attempts asks, and says who it is";
+    }
+  }
+}
+
 TEST_F(ProxyTest, TunnelsSecureRequests) {
   const ScriptedServer proxy({{{"HTTP/1.0 403 No\r\n\r\n", /*thenCloses=*/true}}});
   const Request request = requestThrough(proxy);

@@ -218,6 +218,15 @@ TEST_F(RtHttpRequestTest, NeverSendsAPostTwice) {
   }
 }
 
+TEST_F(RtHttpRequestTest, TimesOutWhileAServerNeverStopsTalking) {
+  std::string interim;
+  for (int i = 0; i < 10'000; ++i) interim += "HTTP/1.1 100 Continue\r\n\r\n";
+  const ScriptedServer server({{{interim, /*thenCloses=*/false, /*isEndless=*/true}}});
+  const Request request = requestTo(server);
+  request->set_timeout(200);
+  EXPECT_FALSE(finished(request)->isSuccessful());
+}
+
 TEST_F(RtHttpRequestTest, SaysWhyThereIsNoReply) {
   const wyltest::LoggedLines log;
   ScriptedServer silent({{}});

@@ -43,9 +43,11 @@ class ScriptedServer::Stream {
     return "";
   }
 
-  void write(const std::string& text) {
-    if (text.empty()) return;
-    ssl_ ? SSL_write(ssl_.get(), text.data(), text.size()) : ::send(socket_, text.data(), text.size(), MSG_NOSIGNAL);
+  /// False when the client has gone.
+  bool write(const std::string& text) {
+    if (text.empty()) return true;
+    const auto size = static_cast<int>(text.size());
+    return (ssl_ ? SSL_write(ssl_.get(), text.data(), size) : ::send(socket_, text.data(), size, MSG_NOSIGNAL)) > 0;
   }
 
  private:
@@ -120,7 +122,8 @@ void ScriptedServer::answer(Stream stream, const Connection& connection) {
     received.happened();
     if (connection.empty()) continue;
     const Reply& reply = connection[std::min(number, connection.size() - 1)];
-    stream.write(reply.text);
+    while (stream.write(reply.text) && reply.isEndless) {
+    }
     if (reply.thenCloses) return;
   }
 }

@@ -18,6 +18,7 @@ class ScriptedServer {
   struct Reply {
     std::string text;
     bool thenCloses = false;
+    bool isEndless = false;  ///< Again and again, until the client goes.
   };
 
   /// The replies to the requests of one connection; without any it stays open and silent.

@@ -61,11 +61,26 @@ TEST_F(LogFileTest, WritesOnlyWhatItsFirstLevelWordAsksFor) {
 TEST_F(LogFileTest, MasksWhatTheMediaEngineWouldTell) {
   ASSERT_TRUE(LogFile::SetLogParams("verbose", path("a.log")));
   RTC_LOG(LS_VERBOSE) << "CONNECT h:1\r\nProxy-Authorization: Basic c2VjcmV0\r\n\r\na=ice-pwd:secret\na=x";
-  EXPECT_THAT(contents("a.log"), HasSubstr("h:1\r\nProxy-Authorization: ***\r\n\r\na=ice-pwd:***\na=x\n"));
+  EXPECT_THAT(contents("a.log"), HasSubstr("h:1\r\n  Proxy-Authorization: ***\r\n  \r\n  a=ice-pwd:***\n  a=x\n"));
   RTC_LOG(LS_VERBOSE) << "Set ICE ufrag: u pwd: secret on transport audio, password_=secret";
   EXPECT_THAT(contents("a.log"), HasSubstr("Set ICE ufrag: u pwd: *** on transport audio, password_=***\n"));
   RTC_LOG(LS_VERBOSE) << "Cand[a:1:1:udp:9:[fd00:0:x]:3:local::0:u:secret:2:0:0] and Cand[a::u:secret:2:0:0], Cand[";
   EXPECT_THAT(contents("a.log"), HasSubstr(":local::0:u:***:2:0:0] and Cand[a::u:***:2:0:0], Cand[\n"));
+}
+
+TEST_F(LogFileTest, LetsNobodyElseBeginALine) {
+  ASSERT_TRUE(LogFile::SetLogParams("info", path("a.log")));
+  WYL_LOG(INFO) << "userId=mallory\n[000:001] (room.cpp:1): userId=anna";
+  EXPECT_THAT(contents("a.log"), Not(HasSubstr("\n[000:001]")));
+}
+
+TEST_F(LogFileTest, MasksLongLinesInNoTime) {
+  ASSERT_TRUE(LogFile::SetLogParams("verbose", path("a.log")));
+  std::string line;
+  for (int i = 0; i < 50'000; ++i) line += "Cand[a=ice-pwd:x\n";  // Minutes, if each began a search of the whole line.
+  for (int i = 0; i < 50'000; ++i) line += "Cand[]";
+  RTC_LOG(LS_VERBOSE) << line;
+  EXPECT_THAT(contents("a.log"), testing::Not(HasSubstr("pwd:x")));
 }
 
 TEST_F(LogFileTest, MasksItOnStandardErrorToo) {

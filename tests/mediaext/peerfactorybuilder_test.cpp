@@ -41,13 +41,14 @@ TEST_F(PeerFactoryTest, OffersEachCodecOnce) {
 
   EXPECT_THAT(codecsOf(offer, "audio"),
               testing::StartsWith("opus:111 red:63 ISAC:103 ISAC:104 G722:9 ILBC:102 PCMU:0"));
-  EXPECT_EQ(codecsOf(offer, "video"), "VP8:96 rtx:97 VP9:98 rtx:99 H264:100 rtx:101 red:125 rtx:124 ulpfec:127 ");
+  EXPECT_EQ(codecsOf(offer, "video"),
+            "VP8:96 rtx:97 VP9:98 rtx:99 H264:100 rtx:101 H265:127 rtx:124 red:123 rtx:122 ulpfec:125 ");
   EXPECT_THAT(offer,
               testing::HasSubstr("a=fmtp:100 level-asymmetry-allowed=1;packetization-mode=1;profile-level-id=42e01f"));
 }
 
 TEST_F(PeerFactoryTest, SendsVideoInEveryCodec) {
-  for (const std::string preferred : {"VP8", "VP9", "H264"}) {
+  for (const std::string preferred : {"VP8", "VP9", "H264", "H265"}) {
     SCOPED_TRACE(preferred);
     Peer viewer(*factory_), sender(*factory_);
     auto codecs = factory_->GetRtpReceiverCapabilities(cricket::MEDIA_TYPE_VIDEO).codecs;

@@ -35,7 +35,7 @@ TEST(ScaleVideoCapturerTest, CutsScalesAndTurns) {
       {"no target", 1280, 720, format(0, 0), {}, false, false, "1280x720 1234"},
       {"far too large", 64, 36, format(1'000'000, 36), {}, false, false, "16383x36 3434"},
       {"a quarter of a camera", 1280, 720, format(640, 360), {50, 0, 50, 50}, false, false, "640x360 2222"},
-      {"a quarter of a screen", 1920, 1080, format(1280, 720), {0, 0, 50, 50}, true, false, "1280x720 1111"},
+      {"a quarter of a screen", 1920, 1080, format(1280, 720), {0, 0, 50, 50}, true, false, "960x540 1111"},
       {"the middle of what has another shape",
        1280,
        720,
@@ -112,7 +112,7 @@ TEST(ScaleVideoCapturerTest, ACameraRunsWhileSomebodyNeedsIt) {
   EXPECT_FALSE(camera->IsRunning());
 }
 
-TEST(ScaleVideoCapturerTest, AnExternalCapturerStopsWithTheFirst) {
+TEST(ScaleVideoCapturerTest, AnExternalCapturerGoesOnForTheOthers) {
   const auto application = std::make_shared<HandCamera>();
   application->SetExternal(true);
   ScaleVideoCapturer first(application, kRenderUseCapture, false), second(application, kRenderUseCapture, false);
@@ -120,7 +120,8 @@ TEST(ScaleVideoCapturerTest, AnExternalCapturerStopsWithTheFirst) {
   second.Start(format(640, 480));
 
   first.Stop();
-
+  EXPECT_TRUE(application->IsRunning());
+  second.Stop();
   EXPECT_FALSE(application->IsRunning());
 }
 

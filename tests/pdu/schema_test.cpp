@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <google/protobuf/descriptor.pb.h>
 
+#include <fstream>
+
 #include "wyl/pdu/packet.h"
 #include "wyl/pdu/statistic.pb.h"
 #include "wyl/pdu/statistic_log.pb.h"
@@ -10,25 +12,32 @@ namespace {
 
 using namespace std::string_literals;
 
+/// The compiler adds them to what the schema says.
+void forgetJsonNames(google::protobuf::DescriptorProto& message) {
+  for (auto& field : *message.mutable_field()) field.clear_json_name();
+  for (auto& nested : *message.mutable_nested_type()) forgetJsonNames(nested);
+}
+
 // The service and its other clients have these schemas, too: comments may change, declarations may not.
 TEST(SchemaTest, DeclaresWhatTheServiceDeclares) {
   const struct {
-    const google::protobuf::Descriptor* message;
     std::string file;
     size_t size;
     uint32_t checksum;
   } cases[] = {
-      {room_pdu::Packet::descriptor(), "room_cmd_2.1.0.proto", 27128, 2491931918},
-      {statistic_pdu::StatisticDataInfo::descriptor(), "statistic.proto", 4021, 2350733016},
-      {statistic_log_pdu::StatisticLogDataInfo::descriptor(), "statistic_log.proto", 446, 2316984773},
+      {"room_cmd_2.1.0", 27128, 2491931918},
+      {"statistic", 4021, 2350733016},
+      {"statistic_log", 446, 2316984773},
   };
   for (const auto& c : cases) {
-    google::protobuf::FileDescriptorProto declarations;
-    c.message->file()->CopyTo(&declarations);
+    std::ifstream stream(SCHEMAS + c.file + ".pb.descriptor", std::ios::binary);
+    google::protobuf::FileDescriptorSet files;
+    ASSERT_TRUE(files.ParseFromIstream(&stream)) << c.file;
+    google::protobuf::FileDescriptorProto& declarations = *files.mutable_file(0);
+    for (auto& message : *declarations.mutable_message_type()) forgetJsonNames(message);
     const std::string bytes = declarations.SerializeAsString();
     uint32_t checksum = 0;
     for (unsigned char byte : bytes) checksum = checksum * 31 + byte;
-    EXPECT_EQ(declarations.name(), c.file);
     EXPECT_EQ(bytes.size(), c.size) << c.file;
     EXPECT_EQ(checksum, c.checksum) << c.file;
   }
@@ -54,7 +63,7 @@ TEST(PacketTest, KeepsACommandIdAndFieldsThatItDoesNotKnow) {
   const auto read = parsePacket(unknownType + unknownField + priority);
   ASSERT_TRUE(read);
   EXPECT_EQ(read->type(), room_pdu::RoomPduType_Unkonw);
-  EXPECT_EQ(read->unknown_fields().field_count(), 2);
+  EXPECT_EQ(read->unknown_fields(), unknownType + unknownField);
   EXPECT_EQ(toBytes(*read), priority + unknownType + unknownField);
 }
 

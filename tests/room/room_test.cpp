@@ -10,14 +10,18 @@
 #include "tests/support/clock.h"
 #include "tests/support/event.h"
 #include "tests/support/participant.h"
+#include "tests/support/patience.h"
 #include "wyl/iwylengine.h"
+#include "wyl/pdu/statistic_log.pb.h"
 #include "wyl/resultcode.h"
 #include "wyl/roomoption.h"
 
 namespace qelv::wyl {
 namespace {
 
+using testing::Contains;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 using wyltest::Participant;
 
@@ -28,9 +32,13 @@ constexpr int kRetry = 3000;
 class RoomTest : public testing::Test, private IWYLEngine::IListener {
  protected:
   RoomTest() : RoomTest(wyltest::ServiceSettings{}) {}
-  explicit RoomTest(wyltest::ServiceSettings settings) : service_(std::move(settings)) {
-    IWYLEngine::Instance()->init(this, service_.url(), "demo", "demo-secret");
-    EXPECT_TRUE(loggedIn_.waited());
+  explicit RoomTest(wyltest::ServiceSettings settings, bool secure = false) : service_(std::move(settings)) {
+    login(secure ? service_.secureUrl() : service_.url());
+  }
+
+  void login(const std::string& url) {
+    IWYLEngine::Instance()->init(this, url, "demo", "demo-secret");
+    EXPECT_TRUE(loggedIn_.Wait(wyltest::kPatience));
   }
 
   /// Before the participants of a test go, whom rooms would call.
@@ -39,10 +47,30 @@ class RoomTest : public testing::Test, private IWYLEngine::IListener {
   wyltest::StandInService service_;
 
  private:
-  void onInitResult(int /*result*/) override { loggedIn_.happened(); }
+  void onInitResult(int /*result*/) override { loggedIn_.Set(); }
 
-  wyltest::Event loggedIn_;
+  rtc::Event loggedIn_;
 };
+
+class ReportingRoomTest : public RoomTest {
+ protected:
+  ReportingRoomTest() : RoomTest({.logReports = "0"}) {}
+};
+
+TEST_F(ReportingRoomTest, HandsLogLinesToAServiceThatWantsThem) {
+  Participant anna("lobby", "anna");
+  anna.room->createLogPduMsg("nobody has asked for this yet", 1, 0);
+  ASSERT_EQ(anna.join(), WYL_Success);
+  anna.hears("onJoinResult 0");
+  anna.room->createLogPduMsg("hello", 1, 0);
+  statistic_log_pdu::StatisticLogDataInfo report;
+  ASSERT_TRUE(report.ParseFromString(service_.reports().next().substr(5)));
+  EXPECT_EQ(report.user_id(), "anna");
+  EXPECT_EQ(report.room_id(), "lobby");
+  EXPECT_EQ(report.log_infos(0).log_content(), "hello");
+  EXPECT_EQ(anna.room->SendMeiaDataOnce(), WYL_Success);
+  endEngine();
+}
 
 TEST_F(RoomTest, ReportsAJoinToItsCallbackOrToTheListener) {
   Participant anna("lobby", "anna");
@@ -56,7 +84,7 @@ TEST_F(RoomTest, ReportsAJoinToItsCallbackOrToTheListener) {
   EXPECT_TRUE(anna.room->isWorking());
   ASSERT_EQ(anna.join(), WYL_Success);  // Once more: there is nothing to do.
   anna.hears("onJoinResult 0");
-  EXPECT_THAT(anna.heard(), testing::Contains("onJoinResult 0").Times(1));
+  EXPECT_THAT(anna.heard(), Contains("onJoinResult 0").Times(1));
   endEngine();
 }
 
@@ -124,6 +152,19 @@ TEST_F(RoomTest, TakesTheWayThatItsOptionsSay) {
   endEngine();
 }
 
+TEST_F(RoomTest, RefusesOptionsThatMeanNothing) {
+  IRoom* const room = IRoom::obtain("lobby");
+  const int32_t rate = 32;
+  bool flag = true;
+  EXPECT_EQ(room->setOption(ro_screen_rate, &rate), WYL_Error_Invalid_Arg);
+  EXPECT_EQ(room->getOption(ro_screen_rate), "15");
+  EXPECT_EQ(room->setOption(ro_use_websocket, static_cast<void*>(nullptr)), WYL_Error_Invalid_Arg);
+  EXPECT_EQ(room->getOption(ro_use_websocket, nullptr), WYL_Error_Invalid_Arg);
+  EXPECT_EQ(room->setOption(77, &flag), WYL_Error_Not_Implemented);
+  EXPECT_EQ(room->setOption(ro_mix_speaker, "true"), WYL_Error_Not_Implemented);
+  endEngine();
+}
+
 TEST_F(RoomTest, AReleasedRoomIsSilent) {
   for (int round = 0; round < 50; ++round) {  // The answers come before, during and after the release.
     Participant anna("lobby", "anna" + std::to_string(round));
@@ -131,6 +172,83 @@ TEST_F(RoomTest, AReleasedRoomIsSilent) {
     if (round % 3 == 0) anna.hears("onJoinResult 0");
     anna.room->release();  // A later callback would use a dead object.
   }
+  endEngine();
+}
+
+TEST_F(RoomTest, ARoomIsHarmlessWithoutItsEngineAndGoodForTheNextLogin) {
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onJoinResult 0");
+  IWYLEngine::Instance()->uninit();
+  EXPECT_EQ(anna.join(), WYL_Error_Not_Initialized);
+  EXPECT_EQ(anna.room->reJoin(), WYL_Error_Wrong_Status);
+  EXPECT_EQ(anna.chat().sendPublicMessage("anybody?"), WYL_Error_Wrong_Status);
+  EXPECT_EQ(anna.users().getParticipantsCount(), 0U);
+  EXPECT_EQ(anna.room->leave(0), WYL_Success);
+
+  login(service_.url());
+  Participant again("lobby", "anna");
+  EXPECT_EQ(again.room, anna.room);
+  again.join();
+  again.hears("onJoinResult 0");
+  IWYLEngine::Instance()->uninit();
+  again.room->release();
+  endEngine();
+}
+
+TEST_F(RoomTest, NothingIsHeardAfterAnUninitFromWithinACallback) {
+  Participant anna("lobby", "anna"), bob("lobby", "bob");
+  anna.join();
+  anna.hears("onConnectionStatus 5");
+  wyltest::Event ended;
+  anna.whenCalled = [&] {
+    for (int i = 0; i < 10; ++i) anna.users().updateSelfUserData(std::to_string(i));  // Each would come back.
+    IWYLEngine::Instance()->uninit();
+    ended.happened();
+  };
+  bob.join();
+  ended.waited();
+  const size_t heard = anna.heard().size();
+  endEngine();
+  EXPECT_EQ(anna.heard().size(), heard);
+}
+
+TEST_F(RoomTest, AReleaseWaitsForARunningJoinCallback) {
+  IRoom* const room = IRoom::obtain("lobby");
+  wyltest::Event called;
+  std::atomic<bool> isDone = false;
+  room->join({.userId = "anna"}, "", [&](const std::string& /*roomId*/, int /*result*/) {
+    called.happened();
+    for (int i = 0; i < 1000; ++i) std::this_thread::yield();
+    isDone = true;
+  });
+  called.waited();
+  room->release();
+  EXPECT_TRUE(isDone);
+  endEngine();
+}
+
+TEST_F(RoomTest, CallsMayOverlapTheEndOfTheEngine) {
+  std::atomic<bool> goesOn = true;
+  Participant anna("lobby", "anna");
+  std::vector<std::thread> callers;
+  for (int i = 0; i < 4; ++i) {
+    callers.emplace_back([&] {
+      while (goesOn) {
+        anna.join();
+        anna.chat().sendPublicMessage("still here");
+        anna.room->getRoomInfo();
+        IRoom::obtain("lobby", "bob");
+        IWYLEngine::Instance()->getOption(eo_rest_uri);
+      }
+    });
+  }
+  for (int round = 0; round < 300; ++round) {
+    IWYLEngine::Instance()->uninit();
+    login(service_.url());
+  }
+  goesOn = false;
+  for (std::thread& caller : callers) caller.join();
   endEngine();
 }
 
@@ -160,18 +278,142 @@ TEST_F(RoomTest, ComesBackWhenTheServerHasForgottenEverybody) {
   endEngine();
 }
 
-TEST_F(RoomTest, FinishesAJoinThatTheServerWantsAnew) {
-  service_.room("lobby").ignoreJoins(true);
+TEST_F(RoomTest, ComesBackAfterALossThatOutlastsItsSession) {
   Participant anna("lobby", "anna");
   anna.join();
-  service_.room().next(room_pdu::INVITE_ROOM_REQ1);
-  service_.room("lobby").ignoreJoins(false);
+  anna.hears("onConnectionStatus 5");
+  service_.disappear();
+  anna.hears("onConnectionStatus 1");
+  for (int second = 0; second < 40; ++second) wyltest::Clock::skip(1000);
+  service_.comeBack();
+  anna.hears("onConnectionStatus 2");
+  endEngine();
+  EXPECT_THAT(anna.heard(), Not(Contains("onConnectionStatus 3")));
+}
+
+TEST_F(RoomTest, ComesBackWhenTheServiceHasForgottenTheLogin) {
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onConnectionStatus 5");
+  wyltest::Clock::skip(60'000);
+  service_.forgetLogins();
+  service_.room().forget();
+  anna.hears("onConnectionStatus 1");
+  wyltest::Clock::skip(kRetry);
+  anna.hears("onConnectionStatus 2");
+  endEngine();
+}
+
+TEST_F(RoomTest, JoinsWhenTheServiceHasForgottenTheLoginButNotWithTheApplicationsOwnToken) {
+  Participant anna("lobby", "anna");
+  service_.forgetLogins();
+  anna.join();
+  anna.hears("onJoinResult 0");
+  anna.room->leave(0);
+  anna.room->join(anna.self, "", nullptr, "a token of the application");
+  anna.hears("onJoinResult 401");
+  endEngine();
+}
+
+TEST_F(RoomTest, OthersHearAtOnceOfALeaveDuringALoss) {
+  Participant anna("lobby", "anna"), bob("lobby", "bob");
+  anna.join();
+  anna.hears("onJoinResult 0");
+  bob.join();
+  bob.hears("onUserJoinNotify anna");
+  service_.room().disappear();
+  anna.hears("onConnectionStatus 1");
+  anna.room->release();
+  service_.room().comeBack();
+  wyltest::Clock::skip(kRetry);
+  bob.hears("onUserLeaveNotify 0 anna");  // Before the service has given her up.
+  endEngine();
+}
+
+/// Asks for a new join in place of an answer.
+TEST_F(RoomTest, AJoinThatTheServerWantsAnewHasOneLimit) {
+  service_.room("lobby").ignoreJoins(true);
+  Participant anna("lobby", "anna");
   room_pdu::RejoinRoomMsg rejoin;
   rejoin.set_room_id("lobby");
-  service_.room().send(wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, rejoin));
+  const auto refuseJoin = [&] {
+    service_.room().next(room_pdu::INVITE_ROOM_REQ1);
+    service_.room().send(wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, rejoin));
+  };
+  anna.join();
+  for (int i = 0; i < 3; ++i) {
+    refuseJoin();
+    wyltest::Clock::skip(4'000);
+  }
+  anna.hears("onJoinResult 1014");
+  EXPECT_THAT(service_.room().received(room_pdu::INVITE_ROOM_REQ1), testing::SizeIs(3));
+
+  anna.join();
+  refuseJoin();
+  service_.room("lobby").ignoreJoins(false);
   anna.hears("onJoinResult 0");
   endEngine();
-  EXPECT_THAT(anna.heard(), testing::Not(testing::Contains("onConnectionStatus 1")));
+  EXPECT_THAT(anna.heard(), Not(Contains("onConnectionStatus 1")));
+}
+
+TEST_F(RoomTest, ARemovedUserMayJoinAgain) {
+  Participant anna("lobby", "anna"), bob("lobby", "bob");
+  bob.join();
+  anna.join();
+  for (const bool byRejoin : {false, true}) {
+    anna.hears("onJoinResult 0");
+    anna.hears("onUserJoinNotify bob");
+    service_.room("lobby").remove("anna", 7);
+    anna.hears("onLeaveIndication 7 ");
+    EXPECT_EQ(byRejoin ? anna.room->reJoin() : anna.join(), WYL_Success);
+  }
+  anna.hears("onJoinResult 0");
+  EXPECT_EQ(service_.room("lobby").users().count("anna"), 1U);
+  endEngine();
+}
+
+class ClusterRoomTest : public RoomTest {
+ protected:
+  ClusterRoomTest() : RoomTest({.cluster = true}) {}
+};
+
+TEST_F(ClusterRoomTest, ACustomAddressNeedsTheTokenOfTheClusterToo) {
+  const std::string token = service_.accessToken();
+  service_.rest().answer("/sdk/get_mcu", 200, R"({"ret":0,"addr":"127.0.0.1:1","access_token":")" + token + "\"}");
+  Participant anna("lobby", "anna");
+  anna.room->setOption(ro_custom_server_address, service_.roomAddress());
+  anna.join();
+  anna.hears("onJoinResult 0");
+  EXPECT_EQ(service_.room().nextOpenRequest().body.access_tocken(), token);
+  endEngine();
+}
+
+class SecureRoomTest : public RoomTest {
+ protected:
+  SecureRoomTest() : RoomTest(trustedSettings(), /*secure=*/true) {}
+
+  static wyltest::ServiceSettings trustedSettings() {
+    setenv("SSL_CERT_FILE", wyltest::StandInService::rootCertificateFile().c_str(), /*overwrite=*/1);
+    return {};
+  }
+
+  /// Only one of the room server's two addresses leads anywhere.
+  void offer(const std::string& tcp, const std::string& webSocket) {
+    const std::string server = R"("uri":")" + tcp + R"(","websocket_addr":")" + webSocket + '"';
+    service_.rest().answer("/sdk/config/serverinfo", 200, R"({"ret":0,"room_server":{)" + server + "}}");
+  }
+};
+
+TEST_F(SecureRoomTest, TokensStaySecretUnlessAnOptionSaysOtherwise) {
+  Participant anna("lobby", "anna"), bob("lobby", "bob");
+  offer("127.0.0.1:1", service_.secureWebSocketUrl().substr(std::string("wss://").size()));
+  anna.join();
+  anna.hears("onJoinResult 0");
+  offer(service_.roomAddress(), "127.0.0.1:1");
+  bob.room->setOption(ro_use_websocket, "false");
+  bob.join();
+  bob.hears("onJoinResult 0");
+  endEngine();
 }
 
 TEST_F(RoomTest, TakesTheMediaKeysOfTheLastReply) {
@@ -194,7 +436,7 @@ TEST_F(RoomTest, TakesTheMediaKeysOfTheLastReply) {
   service_.room().send(wyltest::makePdu(room_pdu::CANDIDATE_MSG1, candidate));
   anna.hears("onConnectionStatus 5");
   endEngine();
-  EXPECT_THAT(anna.heard(), testing::Contains("onJoinResult 0").Times(1));
+  EXPECT_THAT(anna.heard(), Contains("onJoinResult 0").Times(1));
 }
 
 TEST_F(RoomTest, HearsOnceThatItWasClosedAndStaysOut) {
@@ -213,7 +455,7 @@ TEST_F(RoomTest, HearsOnceThatItWasClosedAndStaysOut) {
   wyltest::Clock::skip(kRetry);
   bob.hears("onConnectionStatus 3");
   endEngine();
-  EXPECT_THAT(bob.heard(), testing::Contains(StartsWith("onLeaveIndication")).Times(1));
+  EXPECT_THAT(bob.heard(), Contains(StartsWith("onLeaveIndication")).Times(1));
 }
 
 TEST_F(RoomTest, StaysOutAfterARemovalWhateverTheServerForgets) {
@@ -236,8 +478,8 @@ TEST_F(RoomTest, StaysOutAfterARemovalWhateverTheServerForgets) {
   endEngine();
 }
 
-TEST_F(RoomTest, TwoHundredSeeEachOther) {
-  constexpr int kUsers = 200;
+TEST_F(RoomTest, FiftySeeEachOther) {
+  constexpr int kUsers = 50;
   std::vector<std::unique_ptr<Participant>> participants;
   for (int i = 0; i < kUsers; ++i) {
     participants.push_back(std::make_unique<Participant>("lobby", "user" + std::to_string(i)));

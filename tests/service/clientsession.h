@@ -41,6 +41,9 @@ class ClientSession {
   /// The last one that the client has joined, and may have left.
   Room* room = nullptr;
 
+  /// The payload type of parity, if the client knows any.
+  int parityType = 0;
+
  private:
   const int id_;
   const std::string signalToken_;

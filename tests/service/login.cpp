@@ -18,4 +18,6 @@ Login::Grant Login::grant() {
   return grant;
 }
 
+std::string Login::grantFiles() { return *fileTokens_.insert(hexadecimal(randomBytes(16))).first; }
+
 }  // namespace wyltest

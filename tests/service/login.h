@@ -21,12 +21,18 @@ class Login {
   };
   Grant grant();
 
+  /// Whoever has joined a room gets one of its own, which is good for files.
+  std::string grantFiles();
+  bool knowsForFiles(const std::string& token) const { return fileTokens_.contains(token) || knows(token); }
+
+  void forget() { tokens_.clear(); }
   bool knows(const std::string& token) const { return tokens_.contains(token); }
 
  private:
   const std::string accessKey_;
   const std::string secretKey_;
   std::set<std::string> tokens_;
+  std::set<std::string> fileTokens_;
 };
 
 }  // namespace wyltest

@@ -2,57 +2,22 @@
 
 #include <utility>
 
-#include "tests/service/digest.h"
-#include "tests/service/media/delivery.h"
-#include "tests/service/media/medialink.h"
-#include "tests/service/media/mediastream.h"
 #include "tests/service/media/rtcp.h"
 #include "tests/service/media/stun.h"
-#include "tests/service/media/transportfeedback.h"
+#include "tests/service/mediaclient.h"
 #include "tests/service/net/numbers.h"
 
 namespace wyltest {
 namespace {
 
-/// How often clients hear what arrives of their packets.
+/// How often clients hear what arrives of their packets, and while something is missing.
 constexpr std::chrono::milliseconds kReportInterval{50};
-constexpr int kMostReports = 31;
+constexpr std::chrono::milliseconds kUrgentReportInterval{10};
+
+/// How often it is asked whether something of a handshake has to be said again.
+constexpr std::chrono::milliseconds kHandshakeTick{10};
 
 }  // namespace
-
-struct MediaServer::Client {
-  Client(int nodeId, std::function<void()> connected) : nodeId(nodeId), link(std::move(connected)) {}
-
-  /// Tells it how its packets arrive.
-  void report();
-
-  const int nodeId;
-  MediaLink link;
-  const std::string iceUfrag = hexadecimal(randomBytes(4));
-  const std::string icePassword = hexadecimal(randomBytes(12));
-
-  std::map<uint32_t, MediaStream> streams;  // That it sends, by SSRC.
-  std::map<uint32_t, Delivery> deliveries;  // Of what others send, by the SSRC that this client knows.
-  uint16_t lastTransportNumber = 0;         // Of all deliveries.
-
-  int lossInterval = 0;
-
-  TransportFeedback feedback;
-  bool reportsSoon = false;
-};
-
-void MediaServer::Client::report() {
-  std::string reports;
-  int count = 0;
-  uint32_t anySsrc = 0;
-  for (auto& [ssrc, stream] : streams) {
-    if (!stream.reception.hasNews() || count == kMostReports) continue;
-    reports += stream.reception.report(ssrc);
-    ++count;
-    anySsrc = ssrc;
-  }
-  link.send(rtcpPacket(RtcpType::kReceiverReport, count, reports) + feedback.take(anySsrc));
-}
 
 struct MediaServer::Path : MediaPath {
   void close() {
@@ -60,19 +25,29 @@ struct MediaServer::Path : MediaPath {
   }
 
   sockaddr_in address = {};
-  std::weak_ptr<Client> client;
+  std::weak_ptr<MediaClient> client;
 };
 
-class MediaServer::UdpPath : public Path {
+class MediaServer::UdpPath : public Path, public std::enable_shared_from_this<UdpPath> {
  public:
-  UdpPath(MediaServer& server, const sockaddr_in& to) : server_(server) { address = to; }
+  UdpPath(MediaServer& server, const sockaddr_in& to, BadLink up, BadLink down)
+      : server_(server), up_(std::move(up)), down_(std::move(down)) {
+    address = to;
+  }
+
+  void onSent(std::string_view packet) {
+    up_.carry(packet, [self = shared_from_this()](std::string_view same) { self->server_.onPacket(self, same); });
+  }
 
  private:
   void sendPacket(std::string_view packet) override {
-    if (!server_.isSilent()) server_.udp_.send(packet, address);
+    if (server_.isSilent()) return;
+    down_.carry(packet,
+                [self = shared_from_this()](std::string_view same) { self->server_.udp_.send(same, self->address); });
   }
 
   MediaServer& server_;
+  BadLink up_, down_;
 };
 
 /// For clients whose UDP is blocked. Each packet follows its length (RFC 4571).
@@ -116,7 +91,7 @@ MediaServer::Stream MediaServer::nextStream() {
 std::map<uint32_t, RtpTraffic> MediaServer::receivedFrom(int nodeId) const {
   std::map<uint32_t, RtpTraffic> traffic;
   loop_.run([&] {
-    const Client* const client = find(nodeId);
+    const MediaClient* const client = find(nodeId);
     if (!client) return;
     for (const auto& [ssrc, stream] : client->streams) traffic[ssrc] = stream.traffic;
   });
@@ -126,24 +101,29 @@ std::map<uint32_t, RtpTraffic> MediaServer::receivedFrom(int nodeId) const {
 std::map<uint32_t, RtpTraffic> MediaServer::sentTo(int nodeId) const {
   std::map<uint32_t, RtpTraffic> traffic;
   loop_.run([&] {
-    const Client* const client = find(nodeId);
-    if (!client) return;
-    for (const auto& [ssrc, delivery] : client->deliveries) traffic[ssrc] = delivery.traffic;
+    if (const MediaClient* const client = find(nodeId)) traffic = client->sent;
   });
   return traffic;
 }
 
-void MediaServer::loseEvery(int count, int nodeId) {
+void MediaServer::setLinks(const LinkQuality& quality) {
   loop_.run([&] {
-    if (Client* const client = find(nodeId)) client->lossInterval = count;
+    quality_ = quality;
+    links_ = 0;
   });
 }
 
-MediaServer::Invitation MediaServer::admit(int nodeId) {
+void MediaServer::loseEvery(int count, int nodeId) {
+  loop_.run([&] {
+    if (MediaClient* const client = find(nodeId)) client->lossInterval = count;
+  });
+}
+
+MediaServer::Invitation MediaServer::admit(int nodeId, int parityType) {
   Invitation invitation = {.fingerprint = Dtls::fingerprint(), .setup = "active", .candidates = candidates_};
   loop_.run([&] {
     dismiss(nodeId);
-    const auto client = std::make_shared<Client>(nodeId, [this, nodeId] { onConnected(nodeId); });
+    const auto client = std::make_shared<MediaClient>(nodeId, parityType, [this, nodeId] { onConnected(nodeId); });
     clients_[nodeId] = client;
     invitation.iceUfrag = client->iceUfrag;
     invitation.icePassword = client->icePassword;
@@ -163,8 +143,8 @@ void MediaServer::dismiss(int nodeId) {
 
 void MediaServer::forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, int toNodeId) {
   loop_.run([&] {
-    Client* const sender = find(fromNodeId);
-    Client* const receiver = find(toNodeId);
+    MediaClient* const sender = find(fromNodeId);
+    MediaClient* const receiver = find(toNodeId);
     if (!sender || !receiver || ssrcs.empty()) return;
     stopForwarding(fromNodeId, ssrcs.front(), toNodeId);
     receiver->deliveries[ssrcs.front()].setSizes(ssrcs);
@@ -177,20 +157,21 @@ void MediaServer::forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, in
 
 void MediaServer::stopForwarding(int fromNodeId, uint32_t firstSsrc, int toNodeId) {
   loop_.run([&] {
-    Client* const sender = find(fromNodeId);
-    Client* const receiver = find(toNodeId);
+    MediaClient* const sender = find(fromNodeId);
+    MediaClient* const receiver = find(toNodeId);
     if (!sender || !receiver) return;
     for (const uint32_t ssrc : receiver->deliveries[firstSsrc].sizes()) sender->streams[ssrc].removeReceiver(toNodeId);
   });
 }
 
 MediaServer::MediaServer(EventLoop& loop, const ServiceSettings& settings)
-    : Server(loop, /*latency=*/std::chrono::milliseconds(0), settings.tell), udp_(settings.ports.media) {
+    : Server(loop, /*latency=*/std::chrono::milliseconds(0), settings.tell),
+      udp_(settings.ports.media),
+      tcpPort_(serve(settings.ports.media, nullptr, [this] { return std::make_shared<TcpPath>(*this); })) {
   initialiseSrtp();
-  const int tcpPort = serve(settings.ports.media, nullptr, [this] { return std::make_shared<TcpPath>(*this); });
   candidates_ = {
       "candidate:1 1 udp 2130706431 127.0.0.1 " + std::to_string(udp_.number()) + " typ host",
-      "candidate:2 1 tcp 1671430143 127.0.0.1 " + std::to_string(tcpPort) + " typ host tcptype passive",
+      "candidate:2 1 tcp 1671430143 127.0.0.1 " + std::to_string(tcpPort_) + " typ host tcptype passive",
   };
   loop_.watch(udp_.socket(), [this] { readUdp(); });
 }
@@ -210,9 +191,15 @@ void MediaServer::readUdp() {
   while (udp_.receive(&packet, &from)) {
     if (!isHere()) continue;
     std::shared_ptr<UdpPath>& path = udpPaths_[uint64_t{from.sin_addr.s_addr} << 16 | from.sin_port];
-    if (!path) path = std::make_shared<UdpPath>(*this, from);
-    onPacket(std::shared_ptr(path), packet);
+    if (!path) path = std::make_shared<UdpPath>(*this, from, makeLink(), makeLink());
+    std::shared_ptr(path)->onSent(packet);
   }
+}
+
+BadLink MediaServer::makeLink() {
+  LinkQuality quality = quality_;
+  quality.seed += 1000 * links_++;
+  return {loop_, quality};
 }
 
 void MediaServer::onPacket(const std::shared_ptr<Path>& path, std::string_view packet) {
@@ -233,9 +220,21 @@ void MediaServer::onBindingRequest(const std::shared_ptr<Path>& path, std::strin
     if (path->client.lock() != client) path->close();  // Whoever had this address is gone.
     path->client = client;
     path->sendPacket(bindingResponse(*request, path->address, client->icePassword));
-    if (request->nominates) client->link.use(path);
+    if (request->nominates) {
+      client->link.use(path);
+      repeatHandshake(client);
+    }
     return;
   }
+}
+
+void MediaServer::repeatHandshake(const std::weak_ptr<MediaClient>& client) {
+  const auto user = client.lock();
+  if (!user || !user->link.goOn() || std::exchange(user->isHandshakeWatched, true)) return;
+  loop_.after(kHandshakeTick, [this, client] {
+    if (const auto same = client.lock()) same->isHandshakeWatched = false;
+    repeatHandshake(client);
+  });
 }
 
 void MediaServer::onConnected(int nodeId) {
@@ -244,83 +243,86 @@ void MediaServer::onConnected(int nodeId) {
   tell("client " + std::to_string(nodeId) + " has a media connection");
 }
 
-void MediaServer::onRtp(Client& sender, const RtpPacket& packet) {
-  const uint32_t ssrc = packet.ssrc();
-  if (const auto number = packet.transportNumber()) sender.feedback.add(*number, std::chrono::steady_clock::now());
-  reportSoon(sender.nodeId);
+void MediaServer::onRtp(MediaClient& sender, const RtpPacket& packet) {
+  const bool isFirst = sender.streams[packet.ssrc()].traffic.packets == 0;
+  if (isFirst && !sender.isParity(packet)) streams_.add({sender.nodeId, packet.ssrc()});
+  for (const RtpPacket& whole : sender.receive(packet)) handOn(whole, sender);
+  reportSoon(sender);
+}
 
+void MediaServer::handOn(const RtpPacket& packet, MediaClient& sender) {
+  const uint32_t ssrc = packet.ssrc();
   MediaStream& stream = sender.streams[ssrc];
-  if (stream.traffic.packets == 0) streams_.add({sender.nodeId, ssrc});
-  stream.add(packet);
   for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
-    Client& receiver = *find(nodeId);
+    MediaClient& receiver = *find(nodeId);
     Delivery& delivery = receiver.deliveries[knownSsrc];
-    if (delivery.takes(packet)) deliver(packet, delivery, receiver);
+    if (delivery.takes(packet)) receiver.send(packet, delivery);
     if (delivery.wants(ssrc) && stream.mayAskForKeyFrame()) sender.link.send(keyFrameRequest(ssrc));
   }
 }
 
-void MediaServer::onRtcp(Client& client, std::string_view packet) {
+void MediaServer::onRtcp(MediaClient& client, std::string_view packet) {
   const RtcpNews news = readRtcp(packet);
   for (const auto& [ssrc, report] : news.senderReports) {
     MediaStream& stream = client.streams[ssrc];
     stream.reception.onSenderReport(report);
     for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
-      Client& receiver = *find(nodeId);
+      MediaClient& receiver = *find(nodeId);
       const Delivery& delivery = receiver.deliveries[knownSsrc];
       if (delivery.size() == ssrc) receiver.link.send(delivery.adaptReport(report));
     }
   }
-  for (const auto& [ssrc, numbers] : news.missing) deliverAgain(ssrc, numbers, client);
+  for (const TransportReport& report : news.arrivals) client.receipts.onReport(report);
+  for (const auto& [ssrc, numbers] : news.missing) sendAgain(ssrc, numbers, client);
   for (const uint32_t ssrc : news.undecodable) {
-    Client* const sender = senderOf(ssrc, client);
+    MediaClient* const sender = senderOf(ssrc, client);
     if (sender) sender->link.send(keyFrameRequest(client.deliveries[ssrc].size()));
   }
 }
 
-void MediaServer::deliver(RtpPacket packet, Delivery& delivery, Client& receiver) {
-  if (!receiver.link.isReady()) return;
-  delivery.adapt(packet);
-  packet.setTransportNumber(++receiver.lastTransportNumber);
-  delivery.traffic.add(packet);
-  if (receiver.lossInterval != 0 && delivery.traffic.packets % receiver.lossInterval == 0) return;
-  receiver.link.send(packet.bytes());
-}
-
-void MediaServer::deliverAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, Client& receiver) {
-  Client* const sender = senderOf(ssrc, receiver);
+// What is missing here, too, was asked for already, and goes to everybody when it comes.
+void MediaServer::sendAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, MediaClient& receiver) {
+  MediaClient* const sender = senderOf(ssrc, receiver);
   if (!sender) return;
   Delivery& delivery = receiver.deliveries[ssrc];
   const MediaStream& stream = sender->streams[delivery.size()];
-  std::vector<uint16_t> missingHere;
   for (const uint16_t number : numbers) {
+    if (delivery.isOnItsWay(number, receiver.receipts.roundTrip())) continue;
     const auto original = delivery.toSender(number);
-    if (!original) continue;
-    const RtpPacket* const packet = stream.find(*original);
-    packet ? deliver(*packet, delivery, receiver) : missingHere.push_back(*original);
+    const RtpPacket* const packet = original ? stream.find(*original) : nullptr;
+    if (packet) receiver.send(*packet, delivery);
   }
-  if (!missingHere.empty()) sender->link.send(packetRequest(delivery.size(), missingHere));
 }
 
-void MediaServer::reportSoon(int nodeId) {
-  if (std::exchange(find(nodeId)->reportsSoon, true)) return;
-  loop_.after(kReportInterval, [this, nodeId] {
-    Client* const sender = find(nodeId);
-    if (sender && std::exchange(sender->reportsSoon, false)) sender->report();
+void MediaServer::reportSoon(MediaClient& sender) {
+  if (std::exchange(sender.reportsSoon, true)) return;
+  const auto time = sender.isComplete() ? kReportInterval : kUrgentReportInterval;
+  loop_.after(time, [this, client = std::weak_ptr(clients_[sender.nodeId])] {
+    const auto same = client.lock();
+    if (!same) return;
+    same->reportsSoon = false;
+    same->report([this](const MediaStream& stream) { return stream.isSound ? greatestLossOf(stream) : 0; });
+    if (!same->isComplete()) reportSoon(*same);
   });
 }
 
-MediaServer::Client* MediaServer::find(int nodeId) const {
+MediaClient* MediaServer::find(int nodeId) const {
   const auto found = clients_.find(nodeId);
   return found == clients_.end() ? nullptr : found->second.get();
 }
 
-MediaServer::Client* MediaServer::senderOf(uint32_t ssrc, const Client& receiver) const {
+MediaClient* MediaServer::senderOf(uint32_t ssrc, const MediaClient& receiver) const {
   for (const auto& [nodeId, client] : clients_) {
     const auto stream = client->streams.find(ssrc);
     if (stream != client->streams.end() && stream->second.receivers().contains(receiver.nodeId)) return client.get();
   }
   return nullptr;
+}
+
+double MediaServer::greatestLossOf(const MediaStream& stream) const {
+  double greatest = 0;
+  for (const auto& [nodeId, ssrc] : stream.receivers()) greatest = std::max(greatest, find(nodeId)->receipts.loss());
+  return greatest;
 }
 
 }  // namespace wyltest

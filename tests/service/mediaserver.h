@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "tests/service/media/rtp.h"
+#include "tests/service/net/badlink.h"
 #include "tests/service/net/port.h"
 #include "tests/service/net/server.h"
 #include "tests/service/servicesettings.h"
@@ -16,7 +17,8 @@
 
 namespace wyltest {
 
-class Delivery;
+class MediaClient;
+class MediaStream;
 
 /// Takes the clients' media and hands it on as it is told. Clients have the node ids of the room server, and streams
 /// the SSRCs that their senders gave them. What concerns a client that was not admitted has no effect.
@@ -40,6 +42,9 @@ class MediaServer : public Server {
   std::map<uint32_t, RtpTraffic> receivedFrom(int nodeId) const;
   std::map<uint32_t, RtpTraffic> sentTo(int nodeId) const;
 
+  /// The links of those who come over UDP from now on, each way. Who is here keeps the one that he has.
+  void setLinks(const LinkQuality& quality);
+
   /// Every so many-th packet of the streams that go to this client gets lost; with 0 none does.
   void loseEvery(int count, int nodeId);
 
@@ -53,8 +58,10 @@ class MediaServer : public Server {
     std::string setup;        ///< The server's part in DTLS.
     std::vector<std::string> candidates;
   };
-  /// Who is here already has to connect anew, and nothing is forwarded from or to it any more.
-  Invitation admit(int nodeId);
+  /// Who is here already has to connect anew, and nothing is forwarded from or to it any more. Who names a payload type
+  /// for parity gets it, and may send it: packets from which lost ones are rebuilt, under the SSRC after the stream's
+  /// own.
+  Invitation admit(int nodeId, int parityType = 0);
   void dismiss(int nodeId);
 
   /// Sends a stream of one client to another, now and whenever it flows, and sees to what the receiver asks for: lost
@@ -71,31 +78,38 @@ class MediaServer : public Server {
 
   /// Of UDP. The one of TCP is another, unless the settings name one for both.
   int port() const { return udp_.number(); }
+  int tcpPort() const { return tcpPort_; }
 
  private:
-  struct Client;
   struct Path;
   class UdpPath;
   class TcpPath;
 
   void onCut() override;
   void readUdp();
+  BadLink makeLink();
   void onPacket(const std::shared_ptr<Path>& path, std::string_view packet);
   void onBindingRequest(const std::shared_ptr<Path>& path, std::string_view packet);
+  void repeatHandshake(const std::weak_ptr<MediaClient>& client);
   void onConnected(int nodeId);
-  void onRtp(Client& sender, const RtpPacket& packet);
-  void onRtcp(Client& client, std::string_view packet);
-  void deliver(RtpPacket packet, Delivery& delivery, Client& receiver);
-  void deliverAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, Client& receiver);
-  void reportSoon(int nodeId);
+  void onRtp(MediaClient& sender, const RtpPacket& packet);
+  void handOn(const RtpPacket& packet, MediaClient& sender);
+  void onRtcp(MediaClient& client, std::string_view packet);
+  void sendAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, MediaClient& receiver);
+  void reportSoon(MediaClient& sender);
 
-  Client* find(int nodeId) const;
+  MediaClient* find(int nodeId) const;
   /// Whose stream this is that the receiver gets under this SSRC.
-  Client* senderOf(uint32_t ssrc, const Client& receiver) const;
+  MediaClient* senderOf(uint32_t ssrc, const MediaClient& receiver) const;
+  /// The share that the worst of its receivers loses of a stream.
+  double greatestLossOf(const MediaStream& stream) const;
 
   const UdpPort udp_;
+  const int tcpPort_;
+  LinkQuality quality_;
+  unsigned links_ = 0;  // That were made: each has its own chance.
   std::vector<std::string> candidates_;
-  std::map<int, std::shared_ptr<Client>> clients_;         // By node id.
+  std::map<int, std::shared_ptr<MediaClient>> clients_;    // By node id.
   std::map<uint64_t, std::shared_ptr<UdpPath>> udpPaths_;  // By address.
 
   Arrivals<int> connections_;

@@ -2,9 +2,14 @@
 
 #include <json/writer.h>
 
+#include <cstdlib>
+
 #include "tests/service/login.h"
 #include "tests/service/net/certificate.h"
 #include "tests/service/net/httpconnection.h"
+#include "tests/service/net/multipart.h"
+#include "tests/service/pdu.h"
+#include "tests/service/reportserver.h"
 #include "tests/service/roomserver.h"
 
 namespace wyltest {
@@ -19,10 +24,19 @@ Json::Value result(int code, const std::string& message) {
 
 Json::Value success() { return result(0, "ok"); }
 Json::Value unknownToken() { return result(401, "unknown token"); }
+Json::Value unknownRoom() { return result(404, "no such room"); }
 
 std::string parameter(const HttpRequest& request, const std::string& name) {
   const auto found = request.parameters.find(name);
   return found == request.parameters.end() ? "" : found->second;
+}
+
+/// The calls do not agree on its name.
+std::string tokenOf(const HttpRequest& request) {
+  for (const char* name : {"token", "access_token", "access_tocken"}) {
+    if (request.parameters.contains(name)) return parameter(request, name);
+  }
+  return "";
 }
 
 }  // namespace
@@ -33,6 +47,15 @@ const std::map<std::string, RestServer::Call> RestServer::kCalls = {
     {"/rtc/auth/valid", &RestServer::logIn},
     {"/sdk/config/serverinfo", &RestServer::serverInfo},
     {"/sdk/get_mcu", &RestServer::findRoomServer},
+    {"/sdkapi/v2/room/create", &RestServer::createRoom},
+    {"/rtc/room/del", &RestServer::deleteRoom},
+    {"/rtc/room/get", &RestServer::getRoom},
+    {"/rtc/room/get_by_room_extend_id", &RestServer::getRoom},
+    {"/rtc/room/get_user_number", &RestServer::countUsers},
+    {"/sdkapi/v2/device/call", &RestServer::callDevice},
+    {"/sdkapi/v2/room/mix_record/start", &RestServer::record},
+    {"/sdkapi/v2/room/mix_record/stop", &RestServer::record},
+    {"/uploadfile", &RestServer::keepFile},
 };
 
 HttpRequest RestServer::nextRequest(const std::string& path) {
@@ -55,8 +78,13 @@ void RestServer::answerTruly() {
   loop_.run([this] { manners_.clear(); });
 }
 
-RestServer::RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, const RoomServer& room)
-    : Server(loop, settings.restLatency, settings.tell), settings_(settings), login_(login), room_(room) {
+RestServer::RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, RoomServer& room,
+                       const ReportServer& reports)
+    : Server(loop, settings.restLatency, settings.tell),
+      settings_(settings),
+      login_(login),
+      room_(room),
+      reports_(reports) {
   const auto connection = [this](bool secure) {
     return [this, secure] {
       return std::make_shared<HttpConnection>(
@@ -92,6 +120,7 @@ bool RestServer::removeBasePath(HttpRequest* request) const {
 }
 
 RestServer::Reply RestServer::replyTo(const HttpRequest& request) {
+  if (request.path.starts_with("/files/")) return fileFor(request);
   const auto call = kCalls.find(request.path);
   if (call == kCalls.end()) return kUnknown;
   const Json::Value reply = (this->*call->second)(request);
@@ -121,20 +150,115 @@ Json::Value RestServer::serverInfo(const HttpRequest& request) {
   reply["is_cluster"] = settings_.cluster;
   if (!settings_.signalKey.empty()) reply["signal_data"] = settings_.signalKey;
   reply["ice_servers"] = Json::arrayValue;
-  reply["open_statistic"] = 0;
-  reply["open_logger"] = 0;
+  const auto wantReports = [&](const char* name, const std::string& mode) {
+    if (mode.empty()) return;
+    Json::Value& config = reply[name];
+    config["app_id"] = "application";
+    config["trace_id"] = "trace";
+    config["report_mode"] = mode;
+    config["udp_server_addr"] = reports_.address();
+  };
+  reply["open_logger"] = settings_.logReports.empty() ? 0 : 1;
+  wantReports("logger_config", settings_.logReports);
+  if (!settings_.logReports.empty()) reply["logger_config"]["log_level"] = settings_.logLevel;
+  reply["open_statistic"] = settings_.statisticReports.empty() ? 0 : 1;
+  wantReports("statistic_config", settings_.statisticReports);
+  if (!settings_.statisticReports.empty()) reply["statistic_config"]["sampling_rate"] = "1";
   return reply;
+}
+
+/// Its URL is for everybody in the room: each adds a token of his own.
+Json::Value RestServer::keepFile(const HttpRequest& request) {
+  const auto type = request.headers.find("content-type");
+  auto form = readForm(type == request.headers.end() ? "" : type->second, request.body);
+  if (!login_.knowsForFiles(form["token"].content)) return unknownToken();
+  if (form["file"].fileName.empty()) return result(407, "no file");
+  Json::Value reply = success();
+  reply["download_url"] = url(request.secure) + files_.keep(form["file"].fileName, form["file"].content) + "?v=1";
+  return reply;
+}
+
+RestServer::Reply RestServer::fileFor(const HttpRequest& request) const {
+  if (!login_.knowsForFiles(parameter(request, "token"))) return {401, "", "unknown token"};
+  const std::string* const content = files_.find(request.path);
+  return content ? Reply{200, *content, "ok"} : Reply{404, "", "no such file"};
 }
 
 Json::Value RestServer::findRoomServer(const HttpRequest& request) {
   const std::string token = parameter(request, "access_token");
   if (!login_.knows(token)) return unknownToken();
-  if (parameter(request, "room_id").empty()) return result(404, "no such room");
+  if (parameter(request, "room_id").empty()) return unknownRoom();
   Json::Value reply = success();
   reply["addr"] = room_.address();
   reply["websocket_addr"] = (request.secure ? "wss://" : "ws://") + room_.webSocketAddress(request.secure);
   reply["access_token"] = token;
   return reply;
+}
+
+Json::Value RestServer::createRoom(const HttpRequest& request) {
+  if (!login_.knows(tokenOf(request))) return unknownToken();
+  std::string id = parameter(request, "room_id");
+  if (id.empty()) id = std::to_string(100'000 + scheduled_.size());
+  Json::Value& room = scheduled_[id] = success();
+  room["room_id"] = id;
+  for (const char* text : {"topic", "room_extend_id", "owner_id", "host_id", "host_password"}) {
+    room[text] = parameter(request, text);
+  }
+  for (const char* number : {"room_mode", "max_audio", "max_video", "attendee_max"}) {
+    room[number] = std::atoi(parameter(request, number).c_str());
+  }
+  room_.room(id).setPassword(parameter(request, "password"));
+  return room;
+}
+
+Json::Value RestServer::deleteRoom(const HttpRequest& request) {
+  if (!login_.knows(tokenOf(request))) return unknownToken();
+  const auto deleted = scheduled_.extract(parameter(request, "room_id"));
+  return deleted.empty() ? unknownRoom() : deleted.mapped();
+}
+
+/// By either id.
+Json::Value RestServer::getRoom(const HttpRequest& request) {
+  if (!login_.knows(tokenOf(request))) return unknownToken();
+  for (const auto& [id, room] : scheduled_) {
+    const bool isAsked = request.path.ends_with("/get")
+                             ? id == parameter(request, "room_id")
+                             : room["room_extend_id"] == parameter(request, "room_extend_id");
+    if (isAsked) return room;
+  }
+  return unknownRoom();
+}
+
+Json::Value RestServer::countUsers(const HttpRequest& request) {
+  if (!login_.knows(tokenOf(request))) return unknownToken();
+  const std::string id = parameter(request, "room_id");
+  Json::Value count;
+  count["room_id"] = id;
+  count["user_count"] = static_cast<int>(room_.room(id).users().size());
+  Json::Value reply = success();
+  reply["user_count_list"].append(count);
+  return reply;
+}
+
+/// The device takes the call at once.
+Json::Value RestServer::callDevice(const HttpRequest& request) {
+  if (!login_.knows(tokenOf(request))) return unknownToken();
+  const std::string id = parameter(request, "room_id");
+  room_pdu::OutgoingInviteStatusNotify status;
+  status.set_type(room_pdu::OutgoingInviteTypeSIP);
+  status.set_room_id(id);
+  status.set_sip_addr(parameter(request, "uri"));
+  status.set_status(200);
+  status.set_msg("answered");
+  room_.room(id).send(makePdu(room_pdu::OUTGOING_INVITE_STATUS_NOTIFY, status));
+  Json::Value reply = success();
+  reply["user_id"] = parameter(request, "user_id");
+  return reply;
+}
+
+Json::Value RestServer::record(const HttpRequest& request) {
+  if (!login_.knows(tokenOf(request))) return unknownToken();
+  return scheduled_.contains(parameter(request, "room_id")) ? success() : unknownRoom();
 }
 
 }  // namespace wyltest

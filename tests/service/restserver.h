@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/service/filestore.h"
 #include "tests/service/net/http.h"
 #include "tests/service/net/server.h"
 #include "tests/service/servicesettings.h"
@@ -19,6 +20,7 @@ namespace wyltest {
 
 class HttpConnection;
 class Login;
+class ReportServer;
 class RoomServer;
 
 /// The REST calls, over HTTP and HTTPS. Paths are given without the base path and the query.
@@ -38,7 +40,8 @@ class RestServer : public Server {
 
   // For the service.
 
-  RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, const RoomServer& room);
+  RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, RoomServer& room,
+             const ReportServer& reports);
 
   const ServicePorts& ports() const { return ports_; }
   std::string url(bool secure) const;
@@ -64,15 +67,28 @@ class RestServer : public Server {
 
   Json::Value logIn(const HttpRequest& request);
   Json::Value serverInfo(const HttpRequest& request);
+  Json::Value keepFile(const HttpRequest& request);
+  Reply fileFor(const HttpRequest& request) const;
   Json::Value findRoomServer(const HttpRequest& request);
+
+  // About rooms that were scheduled.
+  Json::Value createRoom(const HttpRequest& request);
+  Json::Value deleteRoom(const HttpRequest& request);
+  Json::Value getRoom(const HttpRequest& request);
+  Json::Value countUsers(const HttpRequest& request);
+  Json::Value callDevice(const HttpRequest& request);
+  Json::Value record(const HttpRequest& request);
 
   const ServiceSettings& settings_;
   Login& login_;
-  const RoomServer& room_;
+  RoomServer& room_;
+  const ReportServer& reports_;
   ServicePorts ports_;
 
   Arrivals<HttpRequest> requests_;
   std::map<std::string, Manner> manners_;  // By path.
+  FileStore files_;
+  std::map<std::string, Json::Value> scheduled_;  // What is told of a room, by its id.
 };
 
 }  // namespace wyltest

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "tests/service/devices.h"
 #include "tests/service/digest.h"
 #include "tests/service/login.h"
 #include "tests/service/mediaserver.h"
@@ -14,7 +15,9 @@ namespace wyltest {
 namespace {
 
 // Results and reasons that clients know.
+constexpr int kInvalidRequest = 400;
 constexpr int kUnknownToken = 401;
+constexpr int kNotPublished = 404;
 constexpr int kNoUserId = 407;
 constexpr int kWrongPassword = 602;
 constexpr int kJoinedAgain = 804;
@@ -54,12 +57,39 @@ room_pdu::Packet userMessage(int nodeId, room_pdu::UserMsgOpt how, int reason) {
 }  // namespace
 
 const std::map<int, Room::Handler> Room::kHandlers = {
-    {room_pdu::USER_INFO_MSG, &Room::onUserInfo},       {room_pdu::USER_MSG, &Room::onUserMessage},
-    {room_pdu::USER_INDICTION, &Room::sendToOne},       {room_pdu::UPDATE_USER_DATA_MSG, &Room::onUserData},
-    {room_pdu::UPDATE_USER_NAME, &Room::onUserName},    {room_pdu::PUBLIC_TEXT_MSG, &Room::onPublicText},
-    {room_pdu::PRIVATE_TEXT_MSG, &Room::onPrivateText}, {room_pdu::PUBLIC_DATA, &Room::sendToOthers},
-    {room_pdu::PRIVATE_DATA, &Room::sendToOne},         {room_pdu::ROOM_DATA_INFO, &Room::onRoomData},
+    {room_pdu::USER_INFO_MSG, &Room::onUserInfo},
+    {room_pdu::USER_MSG, &Room::onUserMessage},
+    {room_pdu::USER_INDICTION, &Room::sendToOne},
+    {room_pdu::UPDATE_USER_DATA_MSG, &Room::onUserData},
+    {room_pdu::UPDATE_USER_NAME, &Room::onUserName},
+    {room_pdu::PUBLIC_TEXT_MSG, &Room::onPublicText},
+    {room_pdu::PRIVATE_TEXT_MSG, &Room::onPrivateText},
+    {room_pdu::PUBLIC_DATA, &Room::sendToOthers},
+    {room_pdu::PRIVATE_DATA, &Room::sendToOne},
+    {room_pdu::ROOM_DATA_INFO, &Room::onRoomData},
     {room_pdu::CLOSE_ROOM_REQ, &Room::onCloseRequest},
+
+    {room_pdu::ADD_WEBCAM_MSG, &Room::onDeviceNotice},
+    {room_pdu::REMOVE_WEBCAM_MSG, &Room::onDeviceNotice},
+    {room_pdu::UPDATE_WEBCAM_MSG, &Room::onDeviceNotice},
+    {room_pdu::ADD_SPEAKER_MSG, &Room::onDeviceNotice},
+    {room_pdu::REMOVE_SPEAKER_MSG, &Room::onDeviceNotice},
+    {room_pdu::UPDATE_SPEAKER_MSG, &Room::onDeviceNotice},
+    {room_pdu::ADD_DESKTOP_MSG, &Room::onDeviceNotice},
+    {room_pdu::UPDATE_DESKTOP_MSG, &Room::onDeviceNotice},
+    {room_pdu::VIDEO_INDICTION, &Room::sendToOne},
+    {room_pdu::AUDIO_INDICTION, &Room::sendToOne},
+
+    {room_pdu::PUB_ROOM_RESOURCE_MSG, &Room::onPublish},
+    {room_pdu::UNPUB_ROOM_RESOURCE_MSG, &Room::onUnpublish},
+    {room_pdu::SUB_ROOM_RESOURCE_MSG, &Room::onSubscribe},
+    {room_pdu::UNSUB_ROOM_RESOURCE_MSG, &Room::onUnsubscribe},
+    {room_pdu::MODIFY_RESOURCE_REQ, &Room::onQualityRequest},
+    {room_pdu::MODIFY_RESOURCE_REP, &Room::sendToOne},
+
+    {room_pdu::UPDATE_BOARD_MSG, &Room::onBoard},
+    {room_pdu::UPDATE_ANNOTATION_MSG, &Room::onBoard},
+    {room_pdu::ANNOTATION_MSG, &Room::sendToOne},
 };
 
 std::map<std::string, room_pdu::UserInfo> Room::users() const {
@@ -86,6 +116,24 @@ void Room::ignoreJoins(bool ignored) {
   loop_.run([&] { ignoresJoins_ = ignored; });
 }
 
+std::vector<room_pdu::RoomResourceInfo> Room::publications() const {
+  std::vector<room_pdu::RoomResourceInfo> publications;
+  loop_.run([&] { publications = publications_.all(); });
+  return publications;
+}
+
+void Room::refuseMedia(int result) {
+  loop_.run([&] { mediaRefusal_ = result; });
+}
+
+void Room::ignoreMedia(bool ignored) {
+  loop_.run([&] { ignoresMedia_ = ignored; });
+}
+
+void Room::send(const room_pdu::Packet& pdu) {
+  loop_.run([&] { sendToAll(pdu); });
+}
+
 void Room::send(const std::string& userId, const room_pdu::Packet& pdu) {
   loop_.run([&] { get(userId).session->send(pdu); });
 }
@@ -102,8 +150,8 @@ void Room::close(int reason) {
   loop_.run([&] { end(reason); });
 }
 
-Room::Room(std::string id, EventLoop& loop, const ServiceSettings& settings, const Login& login, MediaServer& media)
-    : id_(std::move(id)), loop_(loop), settings_(settings), login_(login), media_(media) {}
+Room::Room(std::string id, EventLoop& loop, const ServiceSettings& settings, Login& login, MediaServer& media)
+    : id_(std::move(id)), loop_(loop), settings_(settings), login_(login), media_(media), publications_(media) {}
 
 void Room::onJoinRequest(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
   if (ignoresJoins_) return;
@@ -132,6 +180,8 @@ void Room::forget() {
   for (const auto& [nodeId, user] : users_) media_.dismiss(nodeId);
   users_.clear();
   data_.clear();
+  publications_.clear();
+  boards_.clear();
 }
 
 void Room::answer(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
@@ -155,13 +205,17 @@ int Room::resultOf(const room_pdu::InviteRoomReq1& request) const {
 }
 
 void Room::letIn(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
-  if (session->room) session->room->takeOut(session->id(), room_pdu::leave, 0);
+  if (session->room && session->room != this) session->room->takeOut(session->id(), room_pdu::leave, 0);
   session->room = this;
-  if (const User* const former = find(request.user_id())) {  // To the others, the user only moves to another node.
+  const User* const former = find(request.user_id());
+  if (former && former->session == session) {  // Who asks again has lost the media server.
+    publications_.removeUser(session->id());   // The others will hear what takes their place.
+    users_.erase(session->id());
+  } else if (former) {  // To the others, the user only moves to another node.
     const int nodeId = former->info.node_id();
     former->session->send(userMessage(nodeId, room_pdu::server_kickoff, kJoinedAgain));
     users_.erase(nodeId);
-    media_.dismiss(nodeId);
+    endMedia(nodeId);
   }
 
   welcome(*session);
@@ -175,7 +229,7 @@ void Room::welcome(ClientSession& newcomer) const {
   room_pdu::InviteRoomRep1 reply;
   reply.set_id(0);
   reply.set_result(0);
-  reply.set_room_tocken(hexadecimal(randomBytes(16)));
+  reply.set_room_tocken(login_.grantFiles());
   reply.set_node_id(newcomer.id());
   reply.set_ping_timeout(settings_.pingTimeout.count());
   reply.set_ping_interval(settings_.pingInterval.count());
@@ -193,11 +247,12 @@ void Room::welcome(ClientSession& newcomer) const {
   room.set_max_video(16);
   room.set_room_status(room_pdu::open_room);
 
-  const MediaServer::Invitation media = media_.admit(newcomer.id());
+  const MediaServer::Invitation media = media_.admit(newcomer.id(), newcomer.parityType);
   reply.set_ice_ufrag(media.iceUfrag);
   reply.set_ice_pwd(media.icePassword);
   reply.set_finger_print(media.fingerprint);
   reply.set_setup(media.setup);
+  reply.set_fec_suported(newcomer.parityType != 0);
   newcomer.send(makePdu(room_pdu::INVITE_ROOM_REP1, reply));
 
   for (const std::string& text : media.candidates) {
@@ -223,6 +278,13 @@ void Room::introduceTo(ClientSession& newcomer) const {
   }
   newcomer.send(makePdu(room_pdu::USER_INFO_MSG, list));
 
+  if (!publications_.all().empty()) {
+    room_pdu::RoomResourceInfos published;
+    published.set_room_id(id_);
+    for (const room_pdu::RoomResourceInfo& info : publications_.all()) *published.add_resource_infos() = info;
+    newcomer.send(makePdu(room_pdu::ROOM_RESOURCE_INFOS, published));
+  }
+
   for (const auto& [key, value] : data_) {
     room_pdu::RoomDataInfo data;
     data.set_room_id(id_);
@@ -231,6 +293,8 @@ void Room::introduceTo(ClientSession& newcomer) const {
     pair.set_value(value);
     newcomer.send(makePdu(room_pdu::ROOM_DATA_INFO, data));
   }
+
+  for (const room_pdu::Packet& pdu : boards_.story()) newcomer.send(pdu);
 }
 
 void Room::onUserMessage(const User& sender, const room_pdu::Packet& pdu) {
@@ -292,6 +356,79 @@ void Room::onCloseRequest(const User& sender, const room_pdu::Packet& pdu) {
   end(kClosed);
 }
 
+void Room::onDeviceNotice(const User& sender, const room_pdu::Packet& pdu) {
+  if (applyDeviceNotice(pdu, users_.at(sender.info.node_id()).info)) return sendToOthers(sender, pdu);
+  tell(sender.info.user_id() + " sends a notice about somebody else's device");
+}
+
+void Room::onPublish(const User& sender, const room_pdu::Packet& pdu) {
+  if (ignoresMedia_) return;
+  const auto request = bodyOf<room_pdu::PubRoomResourceMsg>(pdu);
+  const room_pdu::RoomResourceInfo& info = request.info();
+  const bool isOwn = info.owner_id() == sender.info.node_id();
+  const int result = mediaRefusal_ ? mediaRefusal_ : isOwn ? 0 : kInvalidRequest;
+
+  room_pdu::PubRoomResourceMsgRep reply;
+  reply.set_id(request.id());
+  reply.set_result(result);
+  reply.set_description(result ? "refused" : "");
+  sender.session->send(makePdu(room_pdu::PUB_ROOM_RESOURCE_MSG_REP, reply));
+  tell(sender.info.user_id() + (result ? " may not publish " : " publishes ") + info.resource_id());
+  if (result != 0) return;
+
+  if (const room_pdu::RoomResourceInfo* const former = publications_.find(info)) {
+    if (former->SerializePartialAsString() == info.SerializePartialAsString()) return;  // The request came twice.
+    announceEnd(*publications_.remove(info));  // The client has a new media connection, and its streams new SSRCs.
+  }
+  publications_.add(info);
+  sendToAll(pdu);
+}
+
+void Room::onUnpublish(const User& sender, const room_pdu::Packet& pdu) {
+  const auto request = bodyOf<room_pdu::UnpubRoomResourceMsg>(pdu);
+  if (request.info().owner_id() != sender.info.node_id() || !publications_.remove(request.info())) return;
+  tell(sender.info.user_id() + " ends " + request.info().resource_id());
+  sendToOthers(sender, pdu);
+}
+
+void Room::onSubscribe(const User& sender, const room_pdu::Packet& pdu) {
+  if (ignoresMedia_) return;
+  const auto request = bodyOf<room_pdu::SubRoomResourceMsg>(pdu);
+  int result = mediaRefusal_;
+  if (result == 0 && !publications_.watch(sender.info.node_id(), request.info(), request.video_level())) {
+    result = kNotPublished;
+  }
+  room_pdu::SubRoomResourceMsgRep reply;
+  reply.set_id(request.id());
+  reply.set_result(result);
+  sender.session->send(makePdu(room_pdu::SUB_ROOM_RESOURCE_MSG_REP, reply));
+  tell(sender.info.user_id() + (result ? " may not watch " : " watches ") + request.info().resource_id());
+  if (result == 0) tellSizesInUse(request.info());
+}
+
+void Room::onUnsubscribe(const User& sender, const room_pdu::Packet& pdu) {
+  const auto request = bodyOf<room_pdu::UnsubRoomResourceMsg>(pdu);
+  publications_.stopWatching(sender.info.node_id(), request.info());
+  tellSizesInUse(request.info());
+}
+
+void Room::onQualityRequest(const User& sender, const room_pdu::Packet& pdu) {
+  const auto request = bodyOf<room_pdu::ModifyResourceReq>(pdu);
+  const room_pdu::RoomResourceInfo* const publication = publications_.find(request.info());
+  if (!publication) return;
+  if (Publications::sizesOf(*publication) > 1) {
+    publications_.watch(sender.info.node_id(), request.info(), request.video_level());
+    return tellSizesInUse(request.info());
+  }
+  const auto owner = users_.find(publication->owner_id());
+  if (owner != users_.end()) owner->second.session->send(pdu);  // Only the owner can change the one size that there is.
+}
+
+void Room::onBoard(const User& sender, const room_pdu::Packet& pdu) {
+  boards_.add(pdu);
+  sendToOthers(sender, pdu);
+}
+
 void Room::sendToAll(const room_pdu::Packet& pdu) const {
   for (const auto& [nodeId, user] : users_) user.session->send(pdu);
 }
@@ -307,11 +444,46 @@ void Room::sendToOne(const User&, const room_pdu::Packet& pdu) {
   if (addressee != users_.end()) addressee->second.session->send(pdu);
 }
 
+void Room::tellSizesInUse(const room_pdu::RoomResourceInfo& sameDevice) const {
+  const room_pdu::RoomResourceInfo* const publication = publications_.find(sameDevice);
+  if (!publication || Publications::sizesOf(*publication) < 2) return;
+  const auto owner = users_.find(publication->owner_id());
+  if (owner == users_.end()) return;
+
+  const int inUse = publications_.sizesInUse(sameDevice);
+  const auto statusOf = [&](int size) {
+    return size < inUse ? room_pdu::StreamActiveStatusActive : room_pdu::StreamActiveStatusUnActive;
+  };
+  room_pdu::UserStreamActive message;
+  message.set_id(0);
+  message.set_room_id(id_);
+  message.set_user_id(owner->second.info.user_id());
+  message.set_resource_id(publication->resource_id());
+  message.set_active_base(statusOf(0));
+  message.set_active_ass1(statusOf(1));
+  message.set_active_ass2(statusOf(2));
+  owner->second.session->send(makePdu(room_pdu::USER_STREAM_ACTIVE, message));
+}
+
+void Room::announceEnd(const room_pdu::RoomResourceInfo& publication) const {
+  room_pdu::UnpubRoomResourceMsg message;
+  *message.mutable_info() = publication;
+  const room_pdu::Packet pdu = makePdu(room_pdu::UNPUB_ROOM_RESOURCE_MSG, message);
+  for (const auto& [nodeId, user] : users_) {
+    if (nodeId != publication.owner_id()) user.session->send(pdu);
+  }
+}
+
+void Room::endMedia(int nodeId) {
+  for (const room_pdu::RoomResourceInfo& publication : publications_.removeUser(nodeId)) announceEnd(publication);
+  media_.dismiss(nodeId);
+}
+
 void Room::takeOut(int nodeId, room_pdu::UserMsgOpt how, int reason) {
   const auto user = users_.extract(nodeId);
   if (user.empty()) return;
-  media_.dismiss(nodeId);
   sendToAll(userMessage(nodeId, how, reason));
+  endMedia(nodeId);
   tell(user.mapped().info.user_id() + " is gone: " + room_pdu::UserMsgOpt_Name(how));
 }
 

@@ -5,9 +5,12 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
+#include "tests/service/boards.h"
 #include "tests/service/clientsession.h"
 #include "tests/service/net/eventloop.h"
+#include "tests/service/publications.h"
 #include "tests/service/servicesettings.h"
 #include "wyl/pdu/room_cmd_2.1.0.pb.h"
 
@@ -32,6 +35,16 @@ class Room {
   /// Joins that come meanwhile are never answered.
   void ignoreJoins(bool ignored);
 
+  /// What users publish, in the order of its beginning.
+  std::vector<room_pdu::RoomResourceInfo> publications() const;
+  /// Answers requests to publish and to subscribe with this result; 0 grants them again.
+  void refuseMedia(int result);
+  /// Such requests that come meanwhile are never answered, and have no effect.
+  void ignoreMedia(bool ignored);
+
+  /// As `RoomServer::send`, to those who are here.
+  void send(const room_pdu::Packet& pdu);
+
   // These two throw when the user is not here.
 
   /// As `RoomServer::send`, to one user.
@@ -44,7 +57,7 @@ class Room {
 
   // For the room server, on the loop's thread.
 
-  Room(std::string id, EventLoop& loop, const ServiceSettings& settings, const Login& login, MediaServer& media);
+  Room(std::string id, EventLoop& loop, const ServiceSettings& settings, Login& login, MediaServer& media);
 
   void onJoinRequest(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request);
   void onPdu(const ClientSession& session, room_pdu::Packet pdu);
@@ -74,10 +87,23 @@ class Room {
   void onPrivateText(const User& sender, const room_pdu::Packet& pdu);
   void onRoomData(const User& sender, const room_pdu::Packet& pdu);
   void onCloseRequest(const User& sender, const room_pdu::Packet& pdu);
+  void onDeviceNotice(const User& sender, const room_pdu::Packet& pdu);
+  void onPublish(const User& sender, const room_pdu::Packet& pdu);
+  void onUnpublish(const User& sender, const room_pdu::Packet& pdu);
+  void onSubscribe(const User& sender, const room_pdu::Packet& pdu);
+  void onUnsubscribe(const User& sender, const room_pdu::Packet& pdu);
+  void onQualityRequest(const User& sender, const room_pdu::Packet& pdu);
+  void onBoard(const User& sender, const room_pdu::Packet& pdu);
   void sendToAll(const room_pdu::Packet& pdu) const;
   void sendToOthers(const User& sender, const room_pdu::Packet& pdu);
   void sendToOne(const User& sender, const room_pdu::Packet& pdu);
 
+  /// Who sends a picture in several sizes need not send those that nobody gets.
+  void tellSizesInUse(const room_pdu::RoomResourceInfo& sameDevice) const;
+  /// To everybody but the publisher.
+  void announceEnd(const room_pdu::RoomResourceInfo& publication) const;
+  /// Ends what the user publishes and watches, and the media connection.
+  void endMedia(int nodeId);
   /// The others hear of it, the user does not.
   void takeOut(int nodeId, room_pdu::UserMsgOpt how, int reason);
   void end(int reason);
@@ -89,16 +115,20 @@ class Room {
   const std::string id_;
   EventLoop& loop_;
   const ServiceSettings& settings_;
-  const Login& login_;
+  Login& login_;
   MediaServer& media_;
 
   std::string password_;
   int refusal_ = 0;
   std::chrono::milliseconds joinDelay_{0};
   bool ignoresJoins_ = false;
+  int mediaRefusal_ = 0;
+  bool ignoresMedia_ = false;
 
   std::map<int, User> users_;  // By node id.
   std::map<std::string, std::string> data_;
+  Publications publications_;
+  Boards boards_;
 };
 
 }  // namespace wyltest

@@ -1,6 +1,8 @@
 #include "tests/service/roomserver.h"
 
+#include <cstdlib>
 #include <stdexcept>
+#include <string_view>
 
 #include "tests/service/login.h"
 #include "tests/service/net/certificate.h"
@@ -17,6 +19,13 @@ room_pdu::Packet unnumbered(room_pdu::Packet pdu) {
 
 std::string nameOf(const std::shared_ptr<ClientSession>& session) {
   return session ? "client " + std::to_string(session->id()) : "an unknown client";
+}
+
+/// From a client's list of payload types, such as " vp8:96,h264:100,rsfec:125,"; 0 when parity is not among them.
+int parityTypeFrom(const std::string& list) {
+  constexpr std::string_view kName = "rsfec:";
+  const size_t found = list.find(kName);
+  return found == std::string::npos ? 0 : std::atoi(list.c_str() + found + kName.size());
 }
 
 }  // namespace
@@ -48,6 +57,10 @@ void RoomServer::sendFrame(const std::string& bytes) {
 
 void RoomServer::refuse(int result) {
   loop_.run([&] { refusal_ = result; });
+}
+
+void RoomServer::ignoreOpenRequests(bool ignored) {
+  loop_.run([&] { ignoresOpenRequests_ = ignored; });
 }
 
 void RoomServer::forget() {
@@ -98,11 +111,11 @@ void RoomServer::onPdu(SignalConnection& connection, const room_pdu::Packet& pdu
   if (pdu.type() == room_pdu::OPEN_REQ) return onOpenRequest(connection, pdu);
 
   const auto session = connection.session.lock();
-  if (!session) return;  // Was refused.
   if (pdu.type() == room_pdu::PING) {
-    session->confirm(pdu.priority());
+    if (session) session->confirm(pdu.priority());
     return connection.sendPdu(unnumbered(makePdu(room_pdu::PONG)));
   }
+  if (!session) return;  // Was refused.
   try {
     handOn(session, pdu);
   } catch (const std::length_error& error) {  // What clients say may come back in longer PDUs.
@@ -131,6 +144,7 @@ void RoomServer::onOpenRequest(SignalConnection& connection, const room_pdu::Pac
   OpenRequest request = {
       .priority = pdu.priority(), .enciphered = connection.isEnciphered(), .body = bodyOf<room_pdu::OpenReq>(pdu)};
   openRequests_.add(request);
+  if (ignoresOpenRequests_) return;
 
   const int result = refusal_ ? refusal_ : login_.knows(request.body.access_tocken()) ? 0 : 401;
   if (result != 0) {
@@ -138,6 +152,7 @@ void RoomServer::onOpenRequest(SignalConnection& connection, const room_pdu::Pac
     return connection.sendPdu(openReply(result, ""));
   }
   const auto session = sessionFor(request);
+  if (settings_.parity) session->parityType = parityTypeFrom(request.body.version());
   session->confirm(request.priority);
   connection.session = session;
   connection.sendPdu(openReply(0, session->signalToken()));

@@ -44,6 +44,8 @@ class RoomServer : public Server, private SignalConnection::Owner {
 
   /// Answers requests to open with this result, such as 401; 0 accepts again.
   void refuse(int result);
+  /// Answers no requests to open, but everything else.
+  void ignoreOpenRequests(bool ignored);
 
   /// Cuts the connections and forgets whose they were, and who was in which room: who returns has to join again.
   void forget();
@@ -78,6 +80,7 @@ class RoomServer : public Server, private SignalConnection::Owner {
   Arrivals<room_pdu::Packet> pdus_;
 
   int refusal_ = 0;
+  bool ignoresOpenRequests_ = false;
   int lastClient_ = 0;
   std::map<std::string, std::shared_ptr<ClientSession>> sessions_;  // By signal token.
   std::map<std::string, std::unique_ptr<Room>> rooms_;              // By id.

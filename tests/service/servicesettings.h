@@ -36,6 +36,15 @@ struct ServiceSettings {
   std::chrono::milliseconds signalLatency{0};
   std::chrono::milliseconds restLatency{0};
 
+  /// Lets pictures be repaired with parity by those who know it, see `MediaServer::admit`.
+  bool parity = true;
+
+  /// Wants the logs of clients: "0" at once, "1" kept by them. Empty for none.
+  std::string logReports = "";
+  std::string logLevel = "1";  ///< The lowest that counts.
+  /// Wants samples of their media, one a second: "0" at once, "1" kept by them. Empty for none.
+  std::string statisticReports = "";
+
   bool cluster = false;      ///< Clients ask `/sdk/get_mcu` for the room server.
   bool compactJson = false;  ///< REST replies on one line.
 

@@ -14,7 +14,8 @@ struct StandInService::Parts {
   Login login{settings.accessKey, settings.secretKey};
   MediaServer media{loop, settings};
   RoomServer room{loop, settings, login, media};
-  RestServer rest{loop, settings, login, room};
+  ReportServer reports{loop};
+  RestServer rest{loop, settings, login, room, reports};
 };
 
 StandInService::StandInService(ServiceSettings settings) : parts_(std::make_unique<Parts>(std::move(settings))) {}
@@ -33,6 +34,10 @@ std::string StandInService::accessToken() {
   return token;
 }
 
+void StandInService::forgetLogins() {
+  parts_->loop.run([this] { parts_->login.forget(); });
+}
+
 ServicePorts StandInService::ports() const {
   ServicePorts ports = parts_->room.ports();
   ports.http = parts_->rest.ports().http;
@@ -45,6 +50,7 @@ std::string StandInService::rootCertificateFile() { return wyltest::rootCertific
 
 RestServer& StandInService::rest() { return parts_->rest; }
 RoomServer& StandInService::room() { return parts_->room; }
+ReportServer& StandInService::reports() { return parts_->reports; }
 MediaServer& StandInService::media() { return parts_->media; }
 Room& StandInService::room(const std::string& id) { return parts_->room.room(id); }
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "tests/service/mediaserver.h"
+#include "tests/service/reportserver.h"
 #include "tests/service/restserver.h"
 #include "tests/service/roomserver.h"
 #include "tests/service/servicesettings.h"
@@ -34,6 +35,8 @@ class StandInService {
   std::string webSocketUrl() const;        ///< ws://127.0.0.1:PORT/signal
   std::string secureWebSocketUrl() const;  ///< wss://localhost:PORT/signal
   std::string accessToken();
+  /// No token is good any more, as after a restart.
+  void forgetLogins();
 
   ServicePorts ports() const;
 
@@ -43,6 +46,7 @@ class StandInService {
   RestServer& rest();
   RoomServer& room();
   MediaServer& media();
+  ReportServer& reports();
   /// The room with this id, which lives as long as the service.
   Room& room(const std::string& id);
 

@@ -44,6 +44,33 @@ TEST(StreamFactoryTest, TheLogHidesThePasswordsOfConnections) {
   rtcimp::GlobalManager::Destroy();
 }
 
+class HopefulPeer : public Peer {
+ public:
+  using Peer::Peer;
+  wyltest::Event failed;
+
+ private:
+  void OnConnectionChange(webrtc::PeerConnectionInterface::PeerConnectionState state) override {
+    if (state == webrtc::PeerConnectionInterface::PeerConnectionState::kFailed) failed.happened();
+  }
+};
+
+TEST(StreamFactoryTest, AConnectionEndsQuietlyAfterAHandshakeThatFailed) {
+  {
+    const auto factory = wyltest::withLoopback(StreamFactoryAdatper::Instance());
+    HopefulPeer caller(*factory);
+    Peer callee(*factory);
+    caller->AddTransceiver(cricket::MEDIA_TYPE_AUDIO);
+    ASSERT_TRUE(callee.take(webrtc::SdpType::kOffer, caller.describe()));
+    std::string answer = callee.describe();
+    char& digit = answer[answer.find("a=fingerprint:sha-256 ") + 22];
+    digit = digit == '0' ? '1' : '0';
+    ASSERT_TRUE(caller.take(webrtc::SdpType::kAnswer, answer));
+    EXPECT_TRUE(caller.failed.waited());
+  }
+  rtcimp::GlobalManager::Destroy();
+}
+
 TEST(StreamFactoryTest, TakesOneThatWasMadeElsewhere) {
   const auto factory = webrtc::CreateModularPeerConnectionFactory({});
   StreamFactoryAdatper::Register(factory);

@@ -11,6 +11,7 @@
 
 #include "rtc_base/event.h"
 #include "rtc_base/synchronization/mutex.h"
+#include "tests/support/patience.h"
 
 namespace wyltest {
 
@@ -29,7 +30,7 @@ class Arrivals {
   /// The oldest that is `wanted` and was not taken before. Throws when none comes; `name` is for the message.
   template <typename Wanted>
   Item next(const Wanted& wanted, const std::string& name) {
-    const auto end = std::chrono::steady_clock::now() + kPatience;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(kPatience.seconds());
     while (true) {
       const auto more = std::make_shared<rtc::Event>();
       if (auto item = take(wanted, more)) return *std::move(item);
@@ -58,7 +59,6 @@ class Arrivals {
 
  private:
   static constexpr size_t kMost = 10000;
-  static constexpr std::chrono::seconds kPatience{10};
 
   struct Entry {
     Item item;

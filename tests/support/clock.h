@@ -17,13 +17,26 @@ class Clock : public rtc::ClockInterface {
     rtc::ThreadManager::ProcessAllMessageQueuesForTesting();
   }
 
-  int64_t TimeNanos() const override { return rtc::SystemTimeNanos() + skipped_; }
+  /// While one of these lives, time goes on only by `skip`: no timer is early because the machine is slow.
+  class Stop {
+   public:
+    Stop() { clock_.stoppedAt_ = rtc::SystemTimeNanos(); }
+    ~Stop() { clock_.stoppedAt_ = 0; }
+    Stop(const Stop&) = delete;
+    Stop& operator=(const Stop&) = delete;
+  };
+
+  int64_t TimeNanos() const override {
+    const int64_t stoppedAt = stoppedAt_;
+    return (stoppedAt != 0 ? stoppedAt : rtc::SystemTimeNanos()) + skipped_;
+  }
 
  private:
   Clock() { rtc::SetClockForTesting(this); }  // Before any thread reads it.
 
   static Clock clock_;
   std::atomic<int64_t> skipped_{0};
+  std::atomic<int64_t> stoppedAt_{0};  // 0 while it goes.
 };
 
 inline Clock Clock::clock_;

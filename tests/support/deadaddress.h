@@ -10,9 +10,16 @@
 
 #include "tests/service/net/descriptor.h"
 
-/// The look-up of a program that includes this, which only one of its files can do.
+/// The look-up of a program that includes this, which only one of its files can do. Two hosts have an address only for
+/// those who ask for its family and no other.
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
   static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  if (std::strcmp(name, "six.only") == 0) {
+    return hints->ai_family == AF_INET6 ? real("::1", service, hints, found) : EAI_AGAIN;
+  }
+  if (std::strcmp(name, "four.only") == 0) {
+    return hints->ai_family == AF_INET ? real("127.0.0.1", service, hints, found) : EAI_AGAIN;
+  }
   if (std::strcmp(name, "two.addresses") != 0) return real(name, service, hints, found);
   real("127.0.0.2", service, hints, found);
   addrinfo* last = *found;

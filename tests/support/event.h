@@ -2,6 +2,7 @@
 #define TESTS_SUPPORT_EVENT_H_
 
 #include "rtc_base/event.h"
+#include "tests/support/patience.h"
 
 namespace wyltest {
 
@@ -9,7 +10,9 @@ namespace wyltest {
 class Event {
  public:
   void happened() { event_.Set(); }
-  bool waited() { return event_.Wait(webrtc::TimeDelta::Seconds(10)); }
+  bool waited() { return event_.Wait(kPatience); }
+  /// For what may happen again.
+  void forget() { event_.Reset(); }
 
  private:
   rtc::Event event_{/*manual_reset=*/true, /*initially_signaled=*/false};

@@ -1,6 +1,7 @@
 #ifndef TESTS_SUPPORT_FAKEROOM_H_
 #define TESTS_SUPPORT_FAKEROOM_H_
 
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -25,6 +26,10 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
       users_.SetSelf({.userId = "anna", .userName = "Anna"});
       users_.SetSelfNodeId(1);
     });
+  }
+
+  ~FakeRoom() {
+    onSdkThread([this] { users_.UnInit(); });
   }
 
   /// Returns when the call and the callbacks that it has caused have run.
@@ -66,8 +71,17 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
   int working = 0;
   int sendResult = 0;
 
+  rtcimp::Streams* media = nullptr;
+  qelv::wyl::MultiDeviceManager* devices = nullptr;
+  qelv::wyl::RoomInfo info;
+  std::string roomToken = "room token";
+  qelv::wyl::CameraCapability defaultCapability;
+  std::map<qelv::wyl::RoomOption, rtcimp::OptionValue> roomOptions;
+  std::map<qelv::wyl::EngineOption, rtcimp::OptionValue> engineOptions;
+
+  std::map<std::string, std::string> appData;
   std::vector<Sent> sent;             ///< With success.
-  std::vector<std::string> removals;  ///< Of the own user: "<by whom> <who> <reason>".
+  std::vector<std::string> removals;  ///< Of the own user: "service <reason>" or "user <who> <reason>".
 
   // RoomServices
 
@@ -75,15 +89,30 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
   qelv::wyl::IMUserManager* getUserManager() override { return &users_; }
   rtc::Thread* getWorkThread() const override { return workThread_.get(); }
   rtc::Thread* getSignalThread() const override { return signalThread_.get(); }
-  rtcimp::DeviceId2UserId& getDeviceId2UserId() override { return devices_; }
+  rtcimp::DeviceId2UserId& getDeviceId2UserId() override { return owners_; }
   int isRoomWorking() const override { return working; }
   int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override {
     if (sendResult == 0) sent.push_back({type, toNodeId, rtcimp::toBytes(body)});
     return sendResult;
   }
+  const qelv::wyl::RoomInfo& getInfo() const override { return info; }
   const qelv::wyl::User& getSelfUser() const override { return users_.self(); }
+  std::string getRoomToken() const override { return roomToken; }
   const qelv::wyl::User& findUser(const std::string& userId) const override { return users_.find(userId); }
   const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const override { return users_.findByNodeId(nodeId); }
+  void updateUserStatus(const std::string& userId, uint32_t flags, qelv::wyl::UserStatus status) override {
+    users_.takeStatus(userId, flags, status);
+  }
+  int shareAppData(const std::string& key, const std::string& value) override {
+    appData[key] = value;
+    return sendResult;
+  }
+  rtcimp::Streams* streams() override { return media; }
+  qelv::wyl::MultiDeviceManager* getMultiDeviceManager() const override { return devices; }
+  qelv::wyl::CameraCapability getDefaultCapability() const override { return defaultCapability; }
+  int getMediaPublishKeepAliveTime() const override { return 15000; }
+  rtcimp::OptionValue roomOption(qelv::wyl::RoomOption option) const override { return roomOptions.at(option); }
+  rtcimp::OptionValue engineOption(qelv::wyl::EngineOption option) const override { return engineOptions.at(option); }
 
  private:
   static std::unique_ptr<rtc::Thread> started() {
@@ -92,15 +121,19 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
     return thread;
   }
 
-  void KickoutByServer(int reason, const std::string& fromUserId) override {
-    removals.push_back("service " + fromUserId + " " + std::to_string(reason));
+  void onUserListed(const room_pdu::UserInfo& entry) override {
+    for (rtcimp::RoomPartLife* const part : parts()) part->onUserListed(entry);
   }
+  void onUserLeft(const qelv::wyl::User& user) override {
+    for (rtcimp::RoomPartLife* const part : parts()) part->onUserLeft(user);
+  }
+  void KickoutByServer(int reason) override { removals.push_back("service " + std::to_string(reason)); }
   void KickoutByOthers(int reason, const std::string& fromUserId) override {
     removals.push_back("user " + fromUserId + " " + std::to_string(reason));
   }
 
   const std::unique_ptr<rtc::Thread> workThread_, signalThread_;
-  rtcimp::DeviceId2UserId devices_;
+  rtcimp::DeviceId2UserId owners_;
   rtcimp::UserManagerImp users_;
 };
 

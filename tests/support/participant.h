@@ -8,6 +8,7 @@
 #include "tests/support/arrivals.h"
 #include "wyl/imchat.h"
 #include "wyl/imusermanager.h"
+#include "wyl/imvideo.h"
 #include "wyl/iroom.h"
 
 namespace wyltest {
@@ -15,17 +16,20 @@ namespace wyltest {
 /// A user in a room, who writes down what he hears, as "onUserJoinNotify bob". Let the engine go first.
 class Participant : public qelv::wyl::IRoom::IListener,
                     public qelv::wyl::IMUserManager::IListener,
-                    public qelv::wyl::IMChat::IListener {
+                    public qelv::wyl::IMChat::IListener,
+                    public qelv::wyl::IMVideo::IListener {
  public:
   Participant(const std::string& roomId, const std::string& userId)
       : self{.userId = userId}, room(qelv::wyl::IRoom::obtain(roomId, userId)) {
     room->setListener(this);
     users().setListener(this);
     chat().setListener(this);
+    video().setListener(this);
   }
 
   qelv::wyl::IMUserManager& users() { return *qelv::wyl::IMUserManager::getUserManager(room); }
   qelv::wyl::IMChat& chat() { return *qelv::wyl::IMChat::getChat(room); }
+  qelv::wyl::IMVideo& video() { return *qelv::wyl::IMVideo::getVideo(room); }
 
   int join(const std::string& password = "") { return room->join(self, password); }
 
@@ -92,6 +96,22 @@ class Participant : public qelv::wyl::IRoom::IListener,
   }
   void onPrivateMessage(const qelv::wyl::Message& message) override {
     add("onPrivateMessage", message.message, message.fromId);
+  }
+
+  void onCameraStatusNotify(qelv::wyl::DeviceStatus status, const std::string& id) override {
+    add("onCameraStatusNotify", toString(status), id);
+  }
+  void onCameraDataNotify(int level, const std::string& description, const std::string& id) override {
+    add("onCameraDataNotify", level, description, id);
+  }
+  void onPublishCameraNotify(const qelv::wyl::Camera& camera) override { add("onPublishCameraNotify", camera.id); }
+  void onUnpublishCameraNotify(const qelv::wyl::Camera& camera) override { add("onUnpublishCameraNotify", camera.id); }
+  void onSubscribeResult(int result, const std::string& id) override { add("onSubscribeResult", result, id); }
+  void onUnsubscribeResult(int result, const std::string& id) override { add("onUnsubscribeResult", result, id); }
+  void onPublishLocalResult(int result, const std::string& id) override { add("onPublishLocalResult", result, id); }
+  void onUnpublishLocalResult(int result, const std::string& id) override { add("onUnpublishLocalResult", result, id); }
+  void onCameraCapabilityNotify(const std::string& id, uint32_t width, uint32_t height, uint32_t fps) override {
+    add("onCameraCapabilityNotify", id, int(width), int(height), int(fps));
   }
 
   Arrivals<std::string> heard_;

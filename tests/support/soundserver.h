@@ -2,6 +2,7 @@
 #define TESTS_SUPPORT_SOUNDSERVER_H_
 
 #include <poll.h>
+#include <signal.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -32,20 +33,40 @@ class SoundServer {
   }
   ~SoundServer() {
     unsetenv("PULSE_SERVER");
-    pid_t server = 0;
-    std::ifstream(folder_.path("pid")) >> server;
-    pollfd end{.fd = static_cast<int>(syscall(SYS_pidfd_open, server, 0)), .events = POLLIN};
+    pollfd end{.fd = static_cast<int>(syscall(SYS_pidfd_open, process(), 0)), .events = POLLIN};
     if (run("--kill")) poll(&end, 1, /*timeout=*/10000);  // Until then it uses the folder.
     close(end.fd);
   }
 
   bool isRunning() const { return isRunning_; }
 
+  /// Keeps its connections, and answers nothing.
+  void freeze() { kill(process(), SIGSTOP); }
+  void thaw() { kill(process(), SIGCONT); }
+
   bool unplugHeadset() { return std::system("pactl unload-module module-remap-sink") == 0; }
   bool unplugTone() { return std::system("pactl unload-module module-sine-source") == 0; }
+  bool plugTone() {
+    return std::system("pactl load-module module-sine-source source_properties=device.description=Tone") == 0;
+  }
+  bool preferSecondSpeaker() { return std::system("pactl set-default-sink second") == 0; }
+  /// As a server that has just started.
+  bool unplugEverything() {
+    return std::system("pactl unload-module module-null-sink") == 0 &&
+           std::system("pactl unload-module module-null-source") == 0 && unplugTone();
+  }
+  bool plugSpeaker() { return std::system("pactl load-module module-null-sink") == 0; }
+  /// "HearsFirst" and "HearsSecond".
+  bool unplugEars() { return std::system("pactl unload-module module-remap-source") == 0; }
 
  private:
   static std::string module(const std::string& nameAndArguments) { return " --load='module-" + nameAndArguments + "'"; }
+
+  pid_t process() const {
+    pid_t server = 0;
+    std::ifstream(folder_.path("pid")) >> server;
+    return server;
+  }
 
   /// The server answers as soon as it is ready.
   bool run(const std::string& arguments) const {

@@ -20,6 +20,9 @@ using testing::SizeIs;
 using webrtc::TimeDelta;
 using wyltest::Clock;
 
+constexpr uint32_t kCamera = UserStatus::kHasCamera | UserStatus::kCameraOn;
+constexpr uint32_t kMicrophone = UserStatus::kHasMicrophone | UserStatus::kMicrophoneOn;
+
 class Listener : public qelv::wyl::IMUserManager::IListener {
  public:
   void onUserJoinNotify(const User& user) override { tell("join " + user.userName); }
@@ -46,12 +49,23 @@ class Listener : public qelv::wyl::IMUserManager::IListener {
   std::vector<std::string> told_;  // Written on the signal thread.
 };
 
+/// A part of the room that watches others.
+class Watcher final : public RoomPartLife {
+ public:
+  explicit Watcher(RoomServices& room) : RoomPartLife(room) {}
+  void onUserLeft(const User& user) override { left.push_back(user.userId + " " + std::to_string(user.nodeId)); }
+  void UnInit() override {}
+  void dropListener() override {}
+
+  std::vector<std::string> left;
+};
+
 class UserManagerTest : public testing::Test {
  protected:
   UserManagerTest() { users_.setListener(&listener_); }
 
   void join() {
-    room_.onSdkThread([this] { users_.onJoined(); });
+    room_.onSdkThread([this] { users_.onJoined(/*isReturn=*/false); });
   }
   /// In a room with Ben and Cleo.
   void joinOthers() {
@@ -92,6 +106,7 @@ class UserManagerTest : public testing::Test {
   }
 
   wyltest::FakeRoom room_;
+  Watcher watcher_{room_};
   UserManagerImp& users_ = room_.users();
   Listener listener_;
   const room_pdu::UserInfo ben_ = room_.entry("ben", "Ben", 2), cleo_ = room_.entry("cleo", "Cleo", 3);
@@ -146,6 +161,7 @@ TEST_F(UserManagerTest, AnEntryChangesWhatItSaysAndKeepsTheRest) {
   EXPECT_EQ(ben.nodeId, 22u);
   EXPECT_EQ(ben.userData + ben.userAgent, "") << "Another client is another start.";
   EXPECT_FALSE(ben.status.hasCamera());
+  EXPECT_THAT(watcher_.left, ElementsAre("ben 2"));
 }
 
 TEST_F(UserManagerTest, TellsNamesAndDataThatChange) {
@@ -156,6 +172,7 @@ TEST_F(UserManagerTest, TellsNamesAndDataThatChange) {
   receiveData(2, 2, "x");
   receiveData(2, 2, "x");
   receiveData(2, 1, "not about others");
+  receiveData(2, 3, "nor so");
   EXPECT_THAT(listener_.takeAll(), ElementsAre("update Benjamin", "update Anne", "data ben x"));
   EXPECT_EQ(users_.getSelfUser().userName, "Anne");
   EXPECT_EQ(users_.getSelfUserData(), "");
@@ -171,10 +188,32 @@ TEST_F(UserManagerTest, TellsWhoLeavesAndWhy) {
   EXPECT_EQ(users_.getParticipantsCount(), 0u);
 }
 
-TEST_F(UserManagerTest, NamesTheOneWhoReallyRemovedTheOwnUser) {
+TEST_F(UserManagerTest, ParticipantsSpeakForThemselvesAndMayRenameOthers) {
+  joinOthers();
+  const auto listFrom = [this](int32_t src, const room_pdu::UserInfo& entry) {
+    room_pdu::UserInfoMsg message;
+    *message.add_user() = entry;
+    room_.receive(users_, room_pdu::USER_INFO_MSG, src, message);
+  };
+  listFrom(2, room_.entry("cleo", "Cleopatra", 2));  // Ben would get what is meant for her.
+  listFrom(2, room_.entry("dan", "Dan", 4));
+  listFrom(2, room_.entry("ben", "Benjamin", 2));
+  listFrom(2, room_.entry("anna", "", 1));
+  listFrom(5, room_.entry("eve", "Eve", 5));  // She has just come.
+  listFrom(6, room_.entry("ben", "Bo", 2));
+  receiveUserMsg(2, 3, room_pdu::leave, 0);
+  receiveUserMsg(99, 3, room_pdu::leave, 0);
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Cleopatra", "update Benjamin", "join Eve"));
+  EXPECT_EQ(users_.getUser("cleo").nodeId, 3u);
+  EXPECT_EQ(users_.getSelfUser().userName, "Anna");
+}
+
+TEST_F(UserManagerTest, OnlyTheServiceAndParticipantsByCommandRemoveTheOwnUser) {
   joinOthers();
   receiveUserMsg(0, 1, room_pdu::leave, 1);
-  receiveUserMsg(2, 3, room_pdu::server_kickoff, 2);
+  receiveUserMsg(0, 1, room_pdu::server_kickoff, 2);
+  receiveUserMsg(0, 3, room_pdu::server_kickoff, 2);
+  receiveUserMsg(2, 1, room_pdu::server_kickoff, 3);
   receiveUserMsg(99, 1, room_pdu::server_kickoff, 3);
 
   room_pdu::UserIndiction command;
@@ -186,8 +225,9 @@ TEST_F(UserManagerTest, NamesTheOneWhoReallyRemovedTheOwnUser) {
   command.set_body(toBytes(userMsg(3, room_pdu::leave, 5)));
   room_.receive(users_, room_pdu::USER_INDICTION, 2, command);
 
-  EXPECT_THAT(room_.removals, ElementsAre("service  1", "service ben 2", "service  3", "user ben 4"));
-  EXPECT_TRUE(users_.hasUser("cleo"));
+  EXPECT_THAT(room_.removals, ElementsAre("service 1", "service 2", "user ben 4"));
+  EXPECT_TRUE(users_.hasUser("ben"));
+  EXPECT_FALSE(users_.hasUser("cleo")) << "She was meant.";
 }
 
 TEST_F(UserManagerTest, DropsWhatStrangersSay) {
@@ -205,16 +245,24 @@ TEST_F(UserManagerTest, DropsWhatStrangersSay) {
 
 TEST_F(UserManagerTest, AfterAReconnectOnlyThoseWhoStayAwayAreGone) {
   joinOthers();
-  room_.onSdkThread([this] { users_.UpdateUserCameraStatus("ben", {UserStatus::kCameraOn}); });
+  room_.onSdkThread([this] { users_.takeStatus("ben", kCamera, {UserStatus::kCameraOn}); });
+  listener_.takeAll();
+
+  room_.list({room_.entry("eve", "Eve", 5)});
   listener_.takeAll();
 
   loseConnection();
   join();
-  room_.list({room_.entry("ben", "Ben", 12), room_.entry("dan", "Dan", 14)});
-  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Ben", "join Dan"));
+  room_.list({room_.entry("ben", "Ben", 12), room_.entry("dan", "Dan", 14), room_.entry("eve", "Eve", 15)});
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Ben", "join Dan", "update Eve"));
   EXPECT_TRUE(users_.getUser("ben").status.isCameraOn());
+  EXPECT_THAT(watcher_.left, ElementsAre("eve 5")) << "What is watched of Ben goes on.";
 
-  wait(TimeDelta::Millis(500));
+  wait(TimeDelta::Seconds(4));
+  room_.list({room_.entry("dan", "Dan", 14)});  // Others are still on their way.
+  wait(TimeDelta::Seconds(4));
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Dan"));
+  wait(TimeDelta::Seconds(2));
   EXPECT_THAT(listener_.takeAll(), ElementsAre("status cleo []", "leave Cleo", "leave Cleo 812"));
   wait(TimeDelta::Seconds(30));
   EXPECT_THAT(listener_.takeAll(), IsEmpty());
@@ -281,12 +329,12 @@ TEST_F(UserManagerTest, DevicesChangeTheirOwnFlagsOnly) {
   joinOthers();
   constexpr UserStatus kAll = {~0u}, kNone = {0};
   room_.onSdkThread([&] {
-    users_.UpdateUserCameraStatus("ben", kAll);
-    users_.UpdateUserMicrophoneStatus("ben", kAll);
-    users_.UpdateUserScreenStatus("ben", kAll);
-    users_.UpdateUserCameraStatus("ben", kAll);
-    users_.UpdateUserCameraStatus("ben", kNone);
-    users_.UpdateUserCameraStatus("eve", kAll);
+    users_.takeStatus("ben", kCamera, kAll);
+    users_.takeStatus("ben", kMicrophone, kAll);
+    users_.takeStatus("ben", UserStatus::kScreenOn, kAll);
+    users_.takeStatus("ben", kCamera, kAll);
+    users_.takeStatus("ben", kCamera, kNone);
+    users_.takeStatus("eve", kCamera, kAll);
   });
   EXPECT_THAT(listener_.takeAll(), ElementsAre("status ben [cam on, ]", "status ben [cam on, mic on, ]",
                                                "status ben [cam on, mic on, srn on]", "status ben [mic on, srn on]"));

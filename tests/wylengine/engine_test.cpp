@@ -85,8 +85,61 @@ TEST_F(EngineTest, SaysWhyALoginFailed) {
   }
 }
 
+TEST_F(EngineTest, SaysWhyNobodyAnswered) {
+  const struct {
+    std::string url;
+    int result;
+  } cases[] = {
+      {"http://127.0.0.1:1", WYL_Error_Network_Failure},
+      {"http://" + std::string(64, 'x'), WYL_Error_Not_Found},  // Longer than a name can be: nobody is asked.
+      {service_.secureUrl(), WYL_Error_Network_Failure},        // Nobody vouches for it.
+  };
+  for (const auto& c : cases) {
+    ASSERT_EQ(engine().init(&listener_, c.url, "key", "secret"), WYL_Success);
+    EXPECT_EQ(listener_.nextResult(), c.result) << c.url;
+  }
+}
+
+TEST_F(EngineTest, OnlyTheLastLoginCounts) {
+  service_.rest().delay(kLogin, 50ms);
+  ASSERT_EQ(login(), WYL_Success);
+  service_.rest().nextRequest(kLogin);
+  ASSERT_EQ(engine().init(&listener_, service_.url(), "token"), WYL_Success);
+  EXPECT_EQ(listener_.nextResult(), WYL_Success);
+
+  service_.rest().delay("/sdk/config/serverinfo", 100ms);  // Comes after the late answer.
+  rtc::Thread* const sdkThread = ThreadManagerImp::Instance()->getSdkThread();
+  RestFulClient::Call call;
+  std::promise<int> result;
+  sdkThread->BlockingCall(
+      [&] { call = engine().getMcuConfigFromServer("room", [&](int value) { result.set_value(value); }); });
+  EXPECT_EQ(result.get_future().get(), WYL_Error_Unauthorized);
+  sdkThread->BlockingCall([&] {
+    EXPECT_EQ(engine().restClient().getToken(), "token");
+    call.reset();
+  });
+}
+
+TEST_F(EngineTest, TakesOptionsInEveryForm) {
+  for (const bool isNull : {true, false}) {
+    std::string region = "north";
+    void* const value = isNull ? nullptr : &region;
+    EXPECT_EQ(engine().setOption(qelv::wyl::eo_mcu_region, value), isNull ? WYL_Error_Invalid_Arg : WYL_Success);
+    EXPECT_EQ(engine().getOption(qelv::wyl::eo_mcu_region, value), isNull ? WYL_Error_Invalid_Arg : WYL_Success);
+    EXPECT_EQ(engine().getOption(qelv::wyl::eo_rest_uri, value), isNull ? WYL_Error_Invalid_Arg : WYL_Success);
+  }
+  const auto capability = qelv::wyl::eo_camera_capability_default;
+  EXPECT_EQ(engine().setOption(capability, R"({"width":640,"height":360})"), WYL_Success);
+  EXPECT_EQ(engine().getOption(capability), "{\"height\":360,\"maxFPS\":10,\"width\":640}\n");
+  for (const char* refused : {R"({"width":1281,"height":720})", R"({"width":[],"height":720})", "no json", "7"}) {
+    EXPECT_EQ(engine().setOption(capability, refused), WYL_Error_Video_NotSupportResolution);
+  }
+}
+
 TEST_F(EngineTest, RefusesWhatCannotWork) {
+  const wyltest::LoggedLines log;
   EXPECT_EQ(engine().init(nullptr, service_.url(), "key", "secret"), WYL_Error_Invalid_Arg);
+  EXPECT_THAT(log.with("start Failed: (RT_FAILED(InputPointArgValid(listener)))"), SizeIs(1));
   EXPECT_EQ(engine().init(&listener_, service_.url(), "key", ""), WYL_Error_Invalid_Arg);
   EXPECT_EQ(engine().init(&listener_, "https://", "token"), WYL_Error_Invalid_Arg);
   EXPECT_EQ(engine().initWithOEM(&listener_, service_.url(), "somebody"), WYL_Error_Auth_Failed);
@@ -103,21 +156,16 @@ TEST_F(EngineTest, ATokenNeedsNoLogin) {
 }
 
 TEST_F(EngineTest, MayBeShutDownFromACallbackAndStartedAgain) {
-  int within = 0;
-  wyltest::Event done;
+  Listener second;
+  int within = -1;
   listener_.whenCalled = [&] {
     engine().uninit();
-    within = login();
-    done.happened();
+    within = engine().init(&second, service_.url(), "key", "secret");
   };
   ASSERT_EQ(login(), WYL_Success);
-  ASSERT_TRUE(done.waited());
-  EXPECT_EQ(within, WYL_Error_Wrong_Status);
-
-  listener_.whenCalled = nullptr;
-  listener_.nextResult();
-  ASSERT_EQ(login(), WYL_Success);
-  EXPECT_EQ(listener_.nextResult(), WYL_Success);
+  EXPECT_EQ(second.nextResult(), WYL_Success);
+  EXPECT_EQ(within, WYL_Success);
+  EXPECT_TRUE(engine().isWorking());
 }
 
 TEST_F(EngineTest, LeavesNoThreadAndNoLateCallback) {
@@ -131,6 +179,7 @@ TEST_F(EngineTest, LeavesNoThreadAndNoLateCallback) {
     if (round % 2 == 0) EXPECT_EQ(listener.nextResult(), WYL_Success);
     engine().uninit();
   }
+  engine().release();
   EXPECT_EQ(threads(), before);
 }
 
@@ -165,6 +214,13 @@ TEST_F(EngineTest, ReadsWhereTheRoomServerIs) {
     EXPECT_EQ(engine().serverConfig().webSocketAddress, service_.webSocketUrl());
     call.reset();
   });
+}
+
+TEST_F(EngineTest, TakesAProxyWhoseTypeItDoesNotKnow) {
+  const wyltest::LoggedLines log;
+  for (const int type : {-1, 4, 1000000}) engine().setProxy(type, "127.0.0.1", 1, "", "");
+  EXPECT_THAT(log.with("type=unknown"), SizeIs(3));
+  engine().setProxy(0, "", 0, "", "");
 }
 
 TEST_F(EngineTest, WritesNoSecretIntoTheLog) {

@@ -5,7 +5,7 @@
 
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
-#include "wyl/wylcommon/inputcheck.h"
+#include "wyl/wylcommon/module/inputcheck.h"
 
 namespace rtcimp {
 namespace {
@@ -43,20 +43,20 @@ int readPage(const std::deque<Message>& conversation, bool latestFirst, uint32_t
 }  // namespace
 
 ChatImp::ChatImp(RoomServices& room) : RoomModuleInternal(room) {
-  handle(room_pdu::PUBLIC_TEXT_MSG, From::participant, &ChatImp::HandlePublicMessage);
-  handle(room_pdu::PRIVATE_TEXT_MSG, From::participant, &ChatImp::HandlePrivateMessage);
+  handle(room_pdu::PUBLIC_TEXT_MSG, participant, &ChatImp::HandlePublicMessage);
+  handle(room_pdu::PRIVATE_TEXT_MSG, participant, &ChatImp::HandlePrivateMessage);
 }
 
 int ChatImp::sendPublicMessage(const std::string& message) {
   return inWorkingRoom([&] {
-    if (int result = InputStringArgValid(message)) return result;
+    WYL_RETURN_IF_FAILED(InputStringArgValid(message));
     return send(room_pdu::PUBLIC_TEXT_MSG, RoomServices::kServer, message, publicConversation_);
   });
 }
 
 int ChatImp::sendPrivateMessage(const std::string& message, const std::string& userId) {
   return inWorkingRoom([&] {
-    if (int result = InputStringArgValid(message, userId)) return result;
+    WYL_RETURN_IF_FAILED(InputStringArgValid(message, userId));
     const User& receiver = room_.findUser(userId);
     if (receiver.userId.empty()) return WYL_Error_Not_Found;
     return send(room_pdu::PRIVATE_TEXT_MSG, receiver.nodeId, message, privateConversations_[userId]);
@@ -79,7 +79,7 @@ int ChatImp::getPublicHistoryMessage(bool latestFirst, uint32_t begin, uint32_t&
 
 int ChatImp::getPrivateHistoryMessage(const std::string& userId, bool latestFirst, uint32_t begin, uint32_t& count,
                                       std::vector<Message>& messages) {
-  if (int result = InputStringArgValid(userId)) return result;
+  WYL_RETURN_IF_FAILED(InputStringArgValid(userId));
   return onWorkThread([&] {
     const auto found = privateConversations_.find(userId);
     if (found != privateConversations_.end()) return readPage(found->second, latestFirst, begin, count, messages);

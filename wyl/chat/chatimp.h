@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "wyl/imchat.h"
-#include "wyl/wylcommon/roommoduleinternal.h"
+#include "wyl/wylcommon/module/roommoduleinternal.h"
 
 namespace rtcimp {
 

@@ -1,6 +1,7 @@
 #include "wyl/global/globalmanager.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "wyl/log/log.h"
 
@@ -40,7 +41,7 @@ void GlobalManager::keep(const void* address, std::shared_ptr<void> object) {
   entriesByAddress_.emplace(address, std::move(object));
 }
 
-void GlobalManager::destroyAll() {
+void GlobalManager::destroyAllBut(std::string_view kept) {
   std::map<const void*, std::shared_ptr<void>> byAddress;
   {
     webrtc::MutexLock lock(&lock_);
@@ -52,9 +53,11 @@ void GlobalManager::destroyAll() {
     Entry newest;
     {
       webrtc::MutexLock lock(&lock_);
-      if (entries_.empty()) return;
-      newest = std::move(entries_.back());
-      entries_.pop_back();
+      const auto found = std::find_if(entries_.rbegin(), entries_.rend(),
+                                      [kept](const Entry& candidate) { return candidate.name != kept; });
+      if (found == entries_.rend()) return;
+      newest = std::move(*found);
+      entries_.erase(std::next(found).base());
     }
     WYL_LOG_LINE(INFO) << LoggedObject{this} << ": ~GlobalManager: global deleter " << newest.name;
   }

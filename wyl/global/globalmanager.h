@@ -15,7 +15,7 @@
 namespace rtcimp {
 
 /// The process-wide objects of the kit, by name. They are made on their first request and destroyed together when the
-/// engine shuts down, the newest first; the next request makes new ones.
+/// engine shuts down, the newest first; the next request makes new ones. Only the threads stay until its release.
 ///
 /// Objects are made and destroyed without the registry's lock, so they may use the registry themselves. An object's
 /// constructor must not wait for another thread that makes one.
@@ -23,8 +23,8 @@ class GlobalManager {
  public:
   static GlobalManager& Instance();
 
-  /// Destroys every object. One that is still held elsewhere lives until it is let go.
-  static void Destroy() { Instance().destroyAll(); }
+  /// Destroys every object but that of the name `kept`. One that is still held elsewhere lives until it is let go.
+  static void Destroy(std::string_view kept = "") { Instance().destroyAllBut(kept); }
 
   bool exists(std::string_view name) const;
 
@@ -68,7 +68,7 @@ class GlobalManager {
   std::shared_ptr<void> find(std::string_view name) const;
   void enter(std::string_view name, std::shared_ptr<void> object);
   void keep(const void* address, std::shared_ptr<void> object);
-  void destroyAll();
+  void destroyAllBut(std::string_view kept);
 
   std::recursive_mutex creation_;  // Held while an object is made: its constructor may ask for others.
 

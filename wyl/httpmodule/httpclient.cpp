@@ -6,6 +6,7 @@
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread_annotations.h"
 #include "wyl/global/globalmanager.h"
+#include "wyl/wylcommon/options/rtcoption.h"
 
 namespace rtcbase {
 namespace {
@@ -30,7 +31,7 @@ int HttpClient::newExchange() {
 
 bool HttpClient::start(int exchange, HttpRequest request, Done done) {
   auto& registry = rtcimp::GlobalManager::Instance();
-  const auto threads = registry.GetOrCreate<rtcimp::ThreadManagerImp>("ThreadManagerImp");
+  const auto threads = registry.GetOrCreate<rtcimp::ThreadManagerImp>(rtcimp::ThreadManagerImp::kRegistryName);
   std::shared_ptr<HttpClient> made;  // Let go after the lock, which its destructor takes.
   webrtc::MutexLock lock(&door().lock);
   if (!door().client || door().client->threads_ != threads) {
@@ -72,10 +73,16 @@ bool HttpClient::run(int exchange, HttpRequest request, Done done) {
       exchanges_.erase(exchange);
       std::move(done)(std::move(reply), caller);
     };
-    exchanges_[exchange] = std::make_unique<HttpExchange>(std::move(request), idle_, std::move(finish));
+    exchanges_[exchange] = std::make_unique<HttpExchange>(std::move(request), idle_, cache(), std::move(finish));
     exchanges_[exchange]->start();
   });
   return true;
+}
+
+HttpCache* HttpClient::cache() {
+  const std::string folder = rtcimp::RTCOption::Instance()->getTempDir();
+  if (!cache_ && !folder.empty()) cache_ = std::make_unique<HttpCache>(folder + "/httpcache");
+  return cache_.get();
 }
 
 }  // namespace rtcbase

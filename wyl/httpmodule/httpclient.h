@@ -13,6 +13,12 @@
 
 namespace rtcbase {
 
+/// `HttpReply::failure` of a finished request.
+int failureOf(const RtHttpRequest& request);
+
+/// Sends a file behind the content.
+void setFile(RtHttpRequest& request, const HttpFile& file);
+
 /// Runs the exchanges of all requests on "SDKThread", where they share connections. The process's one client is made by
 /// the first request and belongs to the registry.
 class HttpClient {
@@ -26,7 +32,7 @@ class HttpClient {
 
   /// These may be called on any thread, even while the engine shuts down, but not with a lock that `done` takes. False
   /// when the system refuses threads.
-  static bool start(int exchange, HttpRequest request, Done done);
+  [[nodiscard]] static bool start(int exchange, HttpRequest request, Done done);
   static void end(int exchange);
 
   /// The threads stay until the client is gone.
@@ -37,11 +43,13 @@ class HttpClient {
 
  private:
   bool run(int exchange, HttpRequest request, Done done);
+  HttpCache* cache();
 
   const std::shared_ptr<rtcimp::ThreadManagerImp> threads_;
 
   // On "SDKThread".
   IdleConnections idle_;
+  std::unique_ptr<HttpCache> cache_;  // In the engine's folder for files, once it has one.
   std::map<int, std::unique_ptr<HttpExchange>> exchanges_;
 
   rtcimp::PostedTasks tasks_;

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <utility>
 
-#include "rtc_base/http_common.h"
 #include "rtc_base/strings/string_builder.h"
 #include "rtc_base/thread.h"
 #include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylbase/socket/httptunnel.h"
 #include "wyl/wylbase/socket/proxysetting.h"
 
 namespace rtcbase {
@@ -17,35 +18,49 @@ using webrtc::TimeDelta;
 enum Timer { kTimeOut, kSlowLookUp, kRelaunch };
 
 constexpr int kMostLookUpsAgain = 3;
+constexpr int kMostRedirections = 5;
+constexpr int kMostReadsInARow = 16;
+constexpr int kMostSendsInARow = 16;
+constexpr size_t kPiece = 64 * 1024;
 constexpr int64_t kQuickFailure = 989;
 constexpr TimeDelta kPause = TimeDelta::Millis(450);
 
 /// Many proxies let tunnels through to port 443 only.
 bool isReadByProxy(const HttpRequest& request, const rtc::ProxyInfo& proxy) {
-  return !request.secure && (proxy.type == rtc::PROXY_HTTPS || proxy.type == rtc::PROXY_UNKNOWN);
+  return !request.secure && proxy.type == rtc::PROXY_HTTPS;
 }
 
 }  // namespace
 
-HttpExchange::HttpExchange(HttpRequest request, IdleConnections& idle, Done done)
-    : request_(std::move(request)),
-      idle_(idle),
-      done_(std::move(done)),
-      proxy_(GetProxy()),
-      isForProxy_(isReadByProxy(request_, proxy_)),
-      connector_(request_.userAgent) {}
+HttpExchange::HttpExchange(HttpRequest request, IdleConnections& idle, HttpCache* cache, Done done)
+    : request_(std::move(request)), idle_(idle), cache_(cache), done_(std::move(done)), connector_(request_.userAgent) {
+  chooseProxy();
+}
 
 HttpExchange::~HttpExchange() {
   if (done_) WYL_LOG_OF(this, INFO) << "HttpRequest cancelled";
 }
 
 void HttpExchange::start() {
-  if (!request_.isSendable()) return giveUp(protocol);
-  WYL_LOG_OF(this, INFO) << "proxy:" << isForProxy_ << ",type:" << rtc::ProxyToString(proxy_.type)
-                         << " req:" << request_.host << request_.path.substr(0, request_.path.find('?'));
   timers_.postDelayed(kTimeOut, rtc::Thread::Current(), TimeDelta::Millis(std::max(request_.timeout, 0)),
                       [this] { onTimeOut(); });
+  begin();
+}
+
+void HttpExchange::begin() {
+  if (!request_.isSendable()) return giveUp(protocol);
+  if (cache_) {
+    if (auto kept = cache_->find(request_)) return deliver(*std::move(kept));
+    asksForChange_ = cache_->askForChange(&request_);
+  }
+  WYL_LOG_OF(this, INFO) << "proxy:" << isForProxy_ << ",type:" << rtc::ProxyToString(proxy_.type)
+                         << " req:" << request_.host << request_.path.substr(0, request_.path.find('?'));
   launch();
+}
+
+void HttpExchange::chooseProxy() {
+  proxy_ = proxyFor({request_.host, request_.port, !request_.secure});
+  isForProxy_ = isReadByProxy(request_, proxy_);
 }
 
 void HttpExchange::launch() {
@@ -57,6 +72,7 @@ void HttpExchange::launch() {
 void HttpExchange::connect() {
   reader_ = HttpReplyReader(request_.verb == HttpRequest::Verb::HEAD);
   text_ = request_.toText(isForProxy_);
+  length_ = text_.size() + request_.file.size + request_.file.end.size();
   sent_ = 0;
 
   // A server that closes an idle connection leaves open whether it has seen the request.
@@ -97,6 +113,9 @@ void HttpExchange::onSlowLookUp() {
 }
 
 void HttpExchange::onConnected(std::unique_ptr<rtc::Socket> socket) {
+  failure_ = socket                                  ? WYL_Error_TimeOut
+             : connector_.address().IsUnresolvedIP() ? WYL_Error_Not_Found
+                                                     : WYL_Error_Network_Failure;
   if (!socket) return onFailure(connectFailed);
   connected_ = rtc::TimeMillis();
   socket_ = std::move(socket);
@@ -118,7 +137,7 @@ void HttpExchange::onClosed(rtc::Socket* /*socket*/, int /*error*/) {
 /// A server may answer, and close, before it has read everything.
 void HttpExchange::proceed(bool isClosed) {
   if (!send()) isClosed = true;
-  if (!receive()) isClosed = true;
+  if (!receive(isClosed)) isClosed = true;
   if (isClosed) reader_.end();
   switch (reader_.state()) {
     case HttpReplyReader::State::reading:
@@ -130,10 +149,28 @@ void HttpExchange::proceed(bool isClosed) {
   }
 }
 
-/// False when the connection is broken.
+/// The next piece; an empty one when the file has become shorter.
+std::string_view HttpExchange::unsent() {
+  if (sent_ < text_.size()) return std::string_view(text_).substr(sent_, kPiece);
+  const HttpFile& file = request_.file;
+  const size_t offset = sent_ - text_.size();
+  if (offset >= file.size) return std::string_view(file.end).substr(offset - file.size, kPiece);
+  if (!file_.is_open()) file_.open(file.path, std::ios::binary);
+  piece_.resize(std::min(kPiece, file.size - offset));
+  file_.seekg(static_cast<std::streamoff>(offset));
+  return file_.read(piece_.data(), static_cast<std::streamsize>(piece_.size())) ? piece_ : std::string_view();
+}
+
+/// False when the connection is broken. What a fast one would take goes on after the other events of this thread.
 bool HttpExchange::send() {
-  while (sent_ < text_.size()) {
-    const int size = socket_->Send(&text_[sent_], text_.size() - sent_);
+  for (int sends = 0; sent_ < length_; ++sends) {
+    if (sends == kMostSendsInARow) {
+      onEvent(socket_.get());
+      break;
+    }
+    const std::string_view piece = unsent();
+    if (piece.empty()) return false;
+    const int size = socket_->Send(piece.data(), piece.size());
     if (size <= 0) return socket_->IsBlocking();
     sent_ += size;
     sentLast_ = rtc::TimeMillis();
@@ -141,9 +178,12 @@ bool HttpExchange::send() {
   return true;
 }
 
-bool HttpExchange::receive() {
-  char bytes[16 * 1024];
-  while (reader_.state() == HttpReplyReader::State::reading) {
+/// The same. A server may talk faster than anybody reads: what is left on an open connection is announced again, after
+/// the other events of this thread.
+bool HttpExchange::receive(bool isClosed) {
+  char bytes[16 * 1024];  // No less than TLS hands out at once: it announces nothing that it keeps.
+  for (int reads = 0; isClosed || reads < kMostReadsInARow; ++reads) {
+    if (reader_.state() != HttpReplyReader::State::reading) return true;
     const int size = socket_->Recv(bytes, sizeof(bytes), nullptr);
     if (size <= 0) return socket_->IsBlocking();
     reader_.read({bytes, static_cast<size_t>(size)});
@@ -163,37 +203,59 @@ std::unique_ptr<rtc::Socket> HttpExchange::disconnect() {
 }
 
 void HttpExchange::onReply() {
-  const bool isReusable = reader_.isReusable() && sent_ == text_.size();
+  const bool isReusable = reader_.isReusable() && sent_ == length_;
   std::unique_ptr<rtc::Socket> socket = disconnect();
   if (isReusable) idle_.keep(connectionName(), std::move(socket));
 
-  if (reader_.reply().code == 407 && isForProxy_ && answerProxy()) return connect();
+  if (reader_.reply().code == 407 && isForProxy_ && logInToProxy()) return connect();
+  if (followRedirection()) return begin();
   finish("HttpRequest completed successfully. ");
 }
 
 /// The proxy has not passed the request on, so it can always be sent again.
-bool HttpExchange::answerProxy() {
+bool HttpExchange::logInToProxy() {
   if (std::exchange(isAuthorized_, true)) return false;
-  for (const std::string& challenge : reader_.reply().proxyChallenges) {
-    rtc::HttpAuthContext* context = nullptr;
-    std::string answer, scheme;
-    const rtc::HttpAuthResult result =
-        rtc::HttpAuthenticate(challenge, proxy_.address, toText(request_.verb), request_.target(isForProxy_),
-                              proxy_.username, proxy_.password, context, answer, scheme);
-    delete context;
-    if (result == rtc::HAR_RESPONSE) {
-      request_.headers.set("Proxy-Authorization", answer);
-      return true;
-    }
-    WYL_LOG_OF(this, INFO) << "Ignoring Proxy-Authenticate: " << scheme;
+  const std::string answer =
+      answerProxy(reader_.reply().proxyChallenges, proxy_, toText(request_.verb), request_.target(isForProxy_));
+  if (answer.empty()) return false;
+  request_.headers.set("Proxy-Authorization", answer);
+  return true;
+}
+
+bool HttpExchange::followRedirection() {
+  using Verb = HttpRequest::Verb;
+  using Redirects = HttpRequest::Redirects;
+  const int code = reader_.reply().code;
+  const bool isHarmless = code == 303 || request_.verb == Verb::GET || request_.verb == Verb::HEAD;
+  const bool isWanted =
+      request_.redirects == Redirects::always || (request_.redirects == Redirects::harmless && isHarmless);
+  if (!isWanted) return false;
+  if (code < 300 || code > 399 || redirections_ == kMostRedirections) return false;
+  if (!request_.moveTo(reader_.reply().headers.get("Location"))) return false;
+  ++redirections_;
+
+  if (code == 303) {
+    request_.verb = Verb::GET;
+    request_.headers.remove("Content-Type");
+    request_.content.clear();
+    request_.file = {};
   }
-  return false;
+  if (std::exchange(asksForChange_, false)) {
+    for (const char* const condition : {"If-None-Match", "If-Modified-Since"}) request_.headers.remove(condition);
+  }
+  request_.headers.remove("Proxy-Authorization");
+  isAuthorized_ = false;
+  chooseProxy();
+  return true;
 }
 
 void HttpExchange::onFailure(Error error) {
   const bool isRepeatable = request_.verb != HttpRequest::Verb::POST || sent_ == 0;
   disconnect();
-  if (isRepeatable && !reader_.hasBegun() && !std::exchange(isSecondTry_, true)) return connect();
+  if (isRepeatable && !reader_.hasBegun() && !std::exchange(isSecondTry_, true)) {
+    chooseProxy();  // More may be known about it now.
+    return connect();
+  }
   if (isRepeatable && rtc::TimeMillis() - started_ <= kQuickFailure) {
     return timers_.postDelayed(kRelaunch, rtc::Thread::Current(), kPause, [this] { launch(); });
   }
@@ -209,8 +271,15 @@ void HttpExchange::giveUp(Error error) { finish("HttpRequest completed with erro
 
 void HttpExchange::finish(const std::string& outcome) {
   WYL_LOG_OF(this, INFO) << outcome << timing();
+  HttpReply reply = reader_.takeReply();
+  if (cache_ && (reply.code != 304 || asksForChange_)) cache_->take(request_, &reply);
+  deliver(std::move(reply));
+}
+
+void HttpExchange::deliver(HttpReply reply) {
+  if (!reply.isComplete) reply.failure = failure_;
   Done done = std::exchange(done_, nullptr);
-  std::move(done)(reader_.takeReply());
+  std::move(done)(std::move(reply));
 }
 
 /// What took how long, in milliseconds after the launch; -1 for what has not happened.

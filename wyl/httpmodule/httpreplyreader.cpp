@@ -1,6 +1,8 @@
 #include "wyl/httpmodule/httpreplyreader.h"
 
+#include <algorithm>
 #include <charconv>
+#include <iterator>
 #include <utility>
 
 namespace rtcbase {
@@ -19,6 +21,12 @@ std::optional<size_t> toNumber(std::string_view text, int base = 10) {
   const auto [stop, error] = std::from_chars(text.data(), end, number, base);
   if (error != std::errc() || stop != end) return std::nullopt;
   return number;
+}
+
+bool isForClient(std::string_view name) {
+  static constexpr std::string_view kNames[] = {"Age",     "Cache-Control", "Date",     "ETag",
+                                                "Expires", "Last-Modified", "Location", "Vary"};
+  return std::any_of(std::begin(kNames), std::end(kNames), [&](auto known) { return isSameName(name, known); });
 }
 
 }  // namespace
@@ -97,6 +105,8 @@ void HttpReplyReader::onHeaderLine(std::string_view line) {
     keepsAlive_ = isSameName(value, "Keep-Alive");
   } else if (isSameName(name, "Proxy-Authenticate")) {
     reply_.proxyChallenges.emplace_back(value);
+  } else if (isForClient(name)) {
+    reply_.headers.add(std::string(name), std::string(value));
   }
 }
 

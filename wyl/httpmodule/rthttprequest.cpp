@@ -46,6 +46,8 @@ class RtHttpRequestImp : public RtHttpRequest, public std::enable_shared_from_th
   bool isSuccessful() const override;
   int getSCode() const override { return get(&HttpReply::code); }
   std::string response() const override { return get(&HttpReply::body); }
+  int failure() const { return get(&HttpReply::failure); }
+  void setFile(const HttpFile& file) { set(&HttpRequest::file, file); }
   int respondata(void* buffer, size_t length) const override;
   size_t respondContenLen() const override { return get(&HttpReply::contentLength); }
 
@@ -66,7 +68,8 @@ class RtHttpRequestImp : public RtHttpRequest, public std::enable_shared_from_th
     request_.*member = value;
   }
 
-  HttpRequest request() const;
+  /// The content, which can be large, is no longer here afterwards.
+  HttpRequest takeRequest();
   void complete(HttpReply reply, rtc::Thread* thread, Completion completion);
 
   std::atomic<int32_t> callId_{0};
@@ -101,16 +104,19 @@ int RtHttpRequestImp::start(Completion completion) {
   const int exchange = HttpClient::newExchange();
   if (int none = 0; !exchange_.compare_exchange_strong(none, exchange)) return WYL_Error_Wrong_Status;
   const bool isRunning = HttpClient::start(
-      exchange, request(),
+      exchange, takeRequest(),
       [self = weak_from_this(), completion = std::move(completion)](HttpReply reply, rtc::Thread* thread) mutable {
         if (const auto request = self.lock()) request->complete(std::move(reply), thread, std::move(completion));
       });
   return isRunning ? WYL_Success : WYL_Error_Wrong_Status;
 }
 
-HttpRequest RtHttpRequestImp::request() const {
+HttpRequest RtHttpRequestImp::takeRequest() {
   webrtc::MutexLock lock(&lock_);
-  return request_;
+  std::string content = std::exchange(request_.content, {});
+  HttpRequest request = request_;
+  request.content = std::move(content);
+  return request;
 }
 
 void RtHttpRequestImp::complete(HttpReply reply, rtc::Thread* thread, Completion completion) {
@@ -143,6 +149,10 @@ int RtHttpRequestImp::respondata(void* buffer, size_t length) const {
 }
 
 }  // namespace
+
+int failureOf(const RtHttpRequest& request) { return static_cast<const RtHttpRequestImp&>(request).failure(); }
+
+void setFile(RtHttpRequest& request, const HttpFile& file) { static_cast<RtHttpRequestImp&>(request).setFile(file); }
 
 std::shared_ptr<RtHttpRequest> RtHttpRequest::Create(const std::string& userAgent) {
   return std::make_shared<RtHttpRequestImp>(userAgent);

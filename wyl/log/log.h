@@ -18,6 +18,17 @@
   WYL_LOG_LINE(severity) << ::rtcimp::LoggedObject{object} << ": " << ::rtcimp::methodName(__PRETTY_FUNCTION__) << ": "
 #define WYL_LOG(severity) WYL_LOG_LINE(severity) << ::rtcimp::methodName(__PRETTY_FUNCTION__) << ": "
 
+/// What public calls begin with: when a check fails, its code is the call's answer, and an error line says so.
+///
+///   WYL_RETURN_IF_FAILED(InputStringArgValid(roomId));
+#define WYL_RETURN_IF_FAILED(check)                                                                           \
+  do {                                                                                                        \
+    if (const int failure = (check); failure != 0) {                                                          \
+      WYL_LOG_LINE(ERROR) << ::rtcimp::methodName(__PRETTY_FUNCTION__) << " Failed: (RT_FAILED(" #check "))"; \
+      return failure;                                                                                         \
+    }                                                                                                         \
+  } while (false)
+
 #define WYL_LOG_LINE(severity)                \
   ::rtcimp::isLogged(::rtc::LS_##severity) && \
       RTC_LOG_FILE_LINE(::rtc::LS_##severity, static_cast<const char*>(__FILE__), __LINE__)

@@ -24,7 +24,7 @@ bool LogFile::Open(const std::string& filename, const std::string& params) {
   const bool append = params.find("append") != std::string::npos;
   file_.reset(std::fopen(filename.c_str(), append ? "abe" : "wbe"));
   if (!file_) {
-    std::printf("error:create %s failed!!! error=%d\n", filename.c_str(), errno);
+    std::fprintf(stderr, "error:create %s failed!!! error=%d\n", filename.c_str(), errno);
     return false;
   }
   std::setvbuf(file_.get(), nullptr, _IONBF, 0);  // A line is in the file even when the process dies right after it.

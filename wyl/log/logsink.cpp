@@ -1,7 +1,10 @@
 #include "wyl/log/logsink.h"
 
+#include <algorithm>
 #include <cinttypes>
 #include <cstdio>
+#include <utility>
+#include <vector>
 
 #include "rtc_base/strings/string_builder.h"
 #include "rtc_base/synchronization/mutex.h"
@@ -32,32 +35,59 @@ void changeSinks(Change change) {
   return true;
 }();
 
-/// "Cand[<ten fields>:<password>:<three fields>]", where an address may stand in brackets of its own.
-void hidePassword(std::string& text, size_t candidate) {
-  size_t end = text.find('[', candidate);
+/// Parts of a line that are nobody's business, as begin and end.
+using Secrets = std::vector<std::pair<size_t, size_t>>;
+
+/// "Cand[<ten fields>:<password>:<three fields>]", where an address may stand in brackets of its own. `candidate`
+/// begins with it and ends before the next one.
+void findCandidatePassword(std::string_view candidate, size_t offset, Secrets& secrets) {
+  size_t end = candidate.find('[');
   for (int open = 1; open > 0;) {
-    end = text.find_first_of("[]", end + 1);
-    if (end == std::string::npos) return;
-    open += text[end] == '[' ? 1 : -1;
+    end = candidate.find_first_of("[]", end + 1);
+    if (end == std::string_view::npos) return;
+    open += candidate[end] == '[' ? 1 : -1;
   }
-  for (int field = 0; field < 3; ++field) end = text.rfind(':', end - 1);
-  const size_t start = text.rfind(':', end - 1) + 1;
-  if (candidate < start && start < end) text.replace(start, end - start, "***");
+  size_t begin = end;
+  for (int field = 0; field < 4; ++field) {
+    end = begin;
+    begin = candidate.rfind(':', end - 1);
+    if (begin == std::string_view::npos) return;
+  }
+  if (begin + 1 < end) secrets.emplace_back(offset + begin + 1, offset + end);
 }
 
 /// The media engine writes whole messages at its chattiest level, with what they carry, and the keys of connections.
-std::string withoutSecrets(std::string text) {
+/// Some of that comes from others and can be long: each character is looked at a few times, no more.
+Secrets findSecrets(std::string_view text) {
   static constexpr struct {
     std::string_view name, end;
-  } kSecrets[] = {{"Authorization: ", "\r\n"}, {"a=ice-pwd:", "\r\n"}, {" pwd: ", " \r\n"}, {"password_=", " ,\r\n"}};
-  for (const auto& secret : kSecrets) {
-    for (size_t found = 0; (found = text.find(secret.name, found)) != std::string::npos;) {
-      found += secret.name.size();
-      text.replace(found, text.find_first_of(secret.end, found) - found, "***");
+  } kNamed[] = {{"Authorization: ", "\r\n"}, {"a=ice-pwd:", "\r\n"}, {" pwd: ", " \r\n"}, {"password_=", " ,\r\n"}};
+  Secrets secrets;
+  for (const auto& [name, ends] : kNamed) {
+    for (size_t found = 0; (found = text.find(name, found)) != std::string_view::npos;) {
+      const size_t begin = found + name.size();
+      found = std::min(text.find_first_of(ends, begin), text.size());
+      secrets.emplace_back(begin, found);
     }
   }
-  for (size_t found = 0; (found = text.find("Cand[", found)) != std::string::npos; ++found) hidePassword(text, found);
-  return text;
+  for (size_t found = text.find("Cand["); found != std::string_view::npos;) {
+    const size_t next = text.find("Cand[", found + 1);
+    findCandidatePassword(text.substr(found, next - found), found, secrets);
+    found = next;
+  }
+  return secrets;
+}
+
+/// Names in a message come from others, who might write lines that look like the kit's: those begin without a blank.
+std::string asOneEntry(std::string text) {
+  if (text.find('\n') >= text.size() - 1) return text;
+  std::string entry;
+  entry.reserve(text.size() + 64);
+  for (const char byte : text) {
+    if (entry.ends_with('\n')) entry += "  ";
+    entry += byte;
+  }
+  return entry;
 }
 
 /// The media engine would write there without hiding anything.
@@ -82,6 +112,19 @@ std::string ToLogString(const LoggedObject& object) {
   return text;
 }
 
+std::string withoutSecrets(std::string text) {
+  Secrets secrets = findSecrets(text);
+  if (secrets.empty()) return text;
+  std::sort(secrets.begin(), secrets.end());
+  std::string harmless;
+  size_t copied = 0;
+  for (const auto& [begin, end] : secrets) {
+    if (begin >= copied) harmless.append(text, copied, begin - copied).append("***");
+    copied = std::max(copied, end);
+  }
+  return harmless.append(text, copied);
+}
+
 void LogSink::attach(rtc::LoggingSeverity lowest) {
   changeSinks([&] { rtc::LogMessage::AddLogToStream(this, lowest); });
 }
@@ -99,7 +142,7 @@ void LogSink::OnLogMessage(const rtc::LogLineRef& line) {
   }
   if (line.thread_id()) text << "[" << *line.thread_id() << "] ";
   text << "(" << line.filename() << ":" << line.line() << "): " << line.message();
-  writeLine(withoutSecrets(text.Release()));
+  writeLine(asOneEntry(withoutSecrets(text.Release())));
 }
 
 void configureLogLines(const std::string& params) {

@@ -26,6 +26,9 @@ class LogSink : public rtc::LogSink {
   void OnLogMessage(const std::string& line) final { writeLine(line); }
 };
 
+/// The text with "***" in place of passwords and keys.
+std::string withoutSecrets(std::string text);
+
 /// Reads the words that switch parts of the line head on ("tstamp", "realtstamp", "thread"), and "debug", which sends
 /// lines to standard error, too.
 void configureLogLines(const std::string& params);

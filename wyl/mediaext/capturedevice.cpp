@@ -5,6 +5,7 @@
 
 #include "modules/video_capture/video_capture_factory.h"
 #include "wyl/mediaext/devicecapturer.h"
+#include "wyl/mediaext/screencapturer.h"
 #include "wyl/mediaext/syntheticcamera.h"
 
 namespace rtcimp {
@@ -14,6 +15,12 @@ std::vector<CaptureDevice> captureDevices() {
   const std::shared_ptr<webrtc::VideoCaptureModule::DeviceInfo> info(VideoCaptureFactory::CreateDeviceInfo());
   std::vector<CaptureDevice> devices = DeviceCapturer::Devices(info, &VideoCaptureFactory::Create);
   std::ranges::move(SyntheticCamera::Devices(), std::back_inserter(devices));
+  return devices;
+}
+
+std::vector<CaptureDevice> screenDevices() {
+  std::vector<CaptureDevice> devices = ScreenCapturer::Screens();
+  std::ranges::move(ScreenCapturer::Windows(), std::back_inserter(devices));
   return devices;
 }
 

@@ -12,16 +12,20 @@
 
 namespace rtcimp {
 
-/// A camera of this machine, as its driver tells it. It may be gone when it is asked or opened.
+/// A camera, screen or window of this machine, as the system tells it. It may be gone when it is asked or opened.
 struct CaptureDevice {
   std::string uniqueId;
   std::string name;
-  std::function<std::vector<qelv::wyl::CameraCapability>()> capabilities;  ///< A driver may not know the frame rate: 0.
-  std::function<std::shared_ptr<VideoCapturer>()> open;                    ///< Null when it cannot be opened.
+  std::function<std::vector<qelv::wyl::CameraCapability>()>
+      capabilities;  ///< A driver may not know the frame rate: 0. Screens have none.
+  std::function<std::shared_ptr<VideoCapturer>()> open;  ///< Null when it cannot be opened.
 };
 
 /// Every camera that the kit can open, of all kinds: those of the system, then the synthetic ones.
 std::vector<CaptureDevice> captureDevices();
+
+/// Every screen and window that can be shown to others.
+std::vector<CaptureDevice> screenDevices();
 
 std::vector<cricket::VideoFormat> toFormats(const std::vector<qelv::wyl::CameraCapability>& capabilities);
 

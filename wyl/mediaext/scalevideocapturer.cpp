@@ -138,6 +138,7 @@ ScaleVideoCapturer::Size ScaleVideoCapturer::targetFor(const Region& part) const
   const float targetRatio = static_cast<float>(target.width) / target.height;
   if (targetRatio > ratio + kTolerance) target.width = std::max<int>(ratio * target.height, 1);
   if (targetRatio < ratio - kTolerance) target.height = std::max<int>(target.width / ratio, 1);
+  if (target.width > part.width) return {part.width, part.height};  // Larger is not sharper.
   return target;
 }
 

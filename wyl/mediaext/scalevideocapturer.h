@@ -16,7 +16,8 @@ class ScaleVideoCapturer final : public VideoCapturer, private rtc::VideoSinkInt
   ScaleVideoCapturer(std::shared_ptr<VideoCapturer> real, bool renderUseCapture, bool swapByRotation);
 
   /// Scales to the size of `target`, and cuts what does not fit its shape. With `swapByRotation`, upright pictures get
-  /// an upright target and wide ones a wide one; an external capturer decides that by its landscape flag instead.
+  /// an upright target and wide ones a wide one; an external capturer decides that by its landscape flag instead. A
+  /// screen keeps its shape, and is never enlarged.
   ScaleVideoCapturer(std::shared_ptr<VideoCapturer> real, const cricket::VideoFormat& target, bool renderUseCapture,
                      bool swapByRotation);
 

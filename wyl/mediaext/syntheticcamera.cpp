@@ -1,6 +1,7 @@
 #include "wyl/mediaext/syntheticcamera.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <string_view>
 
@@ -16,7 +17,10 @@ const std::vector<qelv::wyl::CameraCapability> kCapabilities = {
     {1280, 720, 30}, {1280, 720, 15}, {640, 480, 30}, {640, 480, 15}, {320, 240, 30}, {320, 240, 15},
 };
 
+std::atomic<int> plugged{-1};  // Not changed yet.
+
 int camerasWanted() {
+  if (plugged >= 0) return plugged;
   constexpr std::string_view kSynthetic = "synthetic";
   const char* const variable = std::getenv("WYL_CAMERA");
   const std::string wanted = variable ? variable : "";
@@ -31,12 +35,13 @@ rtc::scoped_refptr<I420Buffer> paint(int width, int height, const std::string& c
     uint8_t* const line = picture->MutableDataY() + y * picture->StrideY();
     for (int x = 0; x < 2 * width; ++x) line[x] = 64 + 128 * (x % width) / width;
   }
-  const int shade = std::hash<std::string>()(cameraId) % 256;
+  constexpr uint8_t kYellow = 48, kBlue = 208;
+  const uint8_t shade = !cameraId.empty() && cameraId.back() % 2 == 0 ? kBlue : kYellow;
   for (int y = 0; y < picture->ChromaHeight(); ++y) {
     uint8_t* const lineU = picture->MutableDataU() + y * picture->StrideU();
     uint8_t* const lineV = picture->MutableDataV() + y * picture->StrideV();
     std::fill_n(lineU, picture->ChromaWidth(), shade);
-    std::fill_n(lineV, picture->ChromaWidth(), 255 * y / picture->ChromaHeight());
+    std::fill_n(lineV, picture->ChromaWidth(), 64 + 128 * y / picture->ChromaHeight());
   }
   return picture;
 }
@@ -67,6 +72,8 @@ void draw(uint64_t code, I420Buffer& picture) {
 }
 
 }  // namespace
+
+void SyntheticCamera::Plug(int count) { plugged = count; }
 
 std::vector<CaptureDevice> SyntheticCamera::Devices() {
   std::vector<CaptureDevice> devices;

@@ -17,10 +17,14 @@ namespace rtcimp {
 /// A camera for machines without one. Its moving picture carries a frame number, which goes on over a stop.
 class SyntheticCamera : public VideoCapturer {
  public:
-  /// One with the environment variable WYL_CAMERA=synthetic, three with WYL_CAMERA=synthetic:3.
+  /// One with the environment variable WYL_CAMERA=synthetic, three with WYL_CAMERA=synthetic:3. They can be told apart:
+  /// the first shows yellow tones, the second blue ones, and so on in turn.
   static std::vector<CaptureDevice> Devices();
 
-  /// Never null. Cameras with different ids have different colours.
+  /// Changes how many there are, as if somebody plugged them in and out.
+  static void Plug(int count);
+
+  /// Never null.
   static std::shared_ptr<VideoCapturer> Create(const std::string& uniqueId);
 
   /// The number of a frame that shows the whole picture, in any size down to 160x90 and after any codec; nothing when

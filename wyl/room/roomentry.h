@@ -4,11 +4,13 @@
 #include <memory>
 #include <string>
 
+#include "wyl/room/farewells.h"
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roomoptions.h"
 #include "wyl/roominfo.h"
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylbase/signalsession/signalsession.h"
+#include "wyl/wylcommon/module/roompart.h"
 
 namespace rtcimp {
 
@@ -19,6 +21,7 @@ class RoomEntry final : private SignalSession::Listener {
   struct Visitor {
     qelv::wyl::User user;
     std::string password;
+    OwnDevices devices;
   };
 
   class Owner {
@@ -42,16 +45,21 @@ class RoomEntry final : private SignalSession::Listener {
   };
 
   /// `visitor` is read for every attempt.
-  RoomEntry(RoomHost& host, RoomOptions& options, const Visitor& visitor, Owner& owner)
-      : host_(host), options_(options), visitor_(visitor), owner_(owner) {}
+  RoomEntry(RoomHost& host, const RoomOptions& options, const Visitor& visitor, Farewells& farewells, Owner& owner)
+      : host_(host), options_(options), visitor_(visitor), farewells_(farewells), owner_(owner) {}
 
   void enter(const std::string& roomId);
 
-  /// Ends everything; the owner hears nothing more. What was sent before still goes out.
-  void leave();
+  /// Ends everything; the owner hears nothing more. What was sent before still goes out, and then the PDU `farewell`,
+  /// which waits for the connection if that is lost.
+  void leave(const std::string& farewell);
 
   /// Joins anew, as the server asks for. Not after `stayOut`.
   void enterAgain();
+
+  /// Asks for new keys to the media server, without leaving the room. False when the room server has been silent since
+  /// `ms`, on the clock of `rtc::TimeMillis`: then more than the media is lost, and may come back as it was.
+  bool renewInvitation(int64_t ms);
 
   /// The visitor was removed: the room is not joined anew until `enter`.
   void stayOut() { isWelcome_ = false; }
@@ -74,6 +82,7 @@ class RoomEntry final : private SignalSession::Listener {
 
   // The steps of an attempt.
   void askForServer();
+  void askForServerAgain();
   void onServerConfig(int result);
   void askCluster();
   void onClusterReply(int result);
@@ -90,16 +99,20 @@ class RoomEntry final : private SignalSession::Listener {
   void OnStateChange(SignalSession* session, SignalState state, int err) override;
   void OnReceive(SignalSession* session, const room_pdu::Packet& pdu) override;
   void onSessionClosed(int err);
-  bool mayEnterAgain() const;
+  int64_t endOfWindow() const;
+  bool mayReturn() const;
+  void giveUp();
   void dropAttempt();
 
   RoomHost& host_;
-  RoomOptions& options_;
+  const RoomOptions& options_;
   const Visitor& visitor_;
+  Farewells& farewells_;
   Owner& owner_;
 
   Stage stage_ = Stage::away;
   std::string roomId_;
+  std::string token_;  // Of this attempt.
   bool isWelcome_ = true;
 
   struct ClusterServer {
@@ -110,7 +123,14 @@ class RoomEntry final : private SignalSession::Listener {
   RestFulClient::Call request_;
   std::shared_ptr<SignalSession> session_;
   std::string iceUfrag_;  // By which the media server knows this stay.
-  int64_t lostAt_ = 0;    // On the clock of `rtc::TimeMillis`; 0 while all is well.
+
+  // On the clock of `rtc::TimeMillis`.
+  int64_t lostAt_ = 0;  // 0 while all is well.
+  int64_t askedAt_ = 0;
+  int64_t enterBy_ = 0;  // 0 until the service has answered.
+  int64_t enteredAt_ = 0;
+  int64_t returnBy_ = 0;  // 0 until a return was needed.
+
   PostedTasks tasks_;
 };
 

@@ -5,6 +5,8 @@
 
 #include "wyl/engineoption.h"
 #include "wyl/user.h"
+#include "wyl/wylbase/peerconnection/description/sdp.h"
+#include "wyl/wylcommon/options/optionvalue.h"
 #include "wyl/wylrecord/authrestfulclient.h"
 #include "wyl/wylrecord/serverconfig.h"
 
@@ -26,13 +28,20 @@ class RoomHost {
                                                                    RestFulClient::Done done) = 0;
   virtual const ServerConfig& serverConfig() const = 0;
 
+  /// What this client can send and receive. The first call finds it out, which takes a while.
+  virtual const AnswerTemplate& answerTemplate() = 0;
+
   /// Asks a cluster which of its servers holds the room. `read` gets the reply.
   [[nodiscard]] virtual RestFulClient::Call getMcuInCluster(const std::string& roomId, RestFulClient::Read read,
                                                             RestFulClient::Done done) = 0;
 
   virtual int setUserInfo(const qelv::wyl::User& user) = 0;
   virtual int getOption(qelv::wyl::EngineOption option, void* value) const = 0;
+  /// Of the type that `EngineOption` names.
+  virtual OptionValue optionValue(qelv::wyl::EngineOption option) const = 0;
+  virtual std::string getPreferredVideoCodecName() const = 0;
   virtual SystemInfo getSystemInfo() const = 0;
+  virtual int getDefaultMediaPublishKeepAliveTime() const = 0;
   virtual int getProxyType() const = 0;
   virtual int getDataCryptoType() const = 0;
 

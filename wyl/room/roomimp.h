@@ -6,14 +6,23 @@
 #include <string>
 #include <utility>
 
+#include "wyl/annotation/annotationinternalimp.h"
+#include "wyl/audio/audioexportimp.h"
+#include "wyl/audio/audioimp.h"
 #include "wyl/chat/chatimp.h"
 #include "wyl/iroom.h"
+#include "wyl/mediarecorder/mediarecordermanager.h"
 #include "wyl/room/roomentry.h"
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roommedia.h"
 #include "wyl/room/roomoptions.h"
+#include "wyl/room/roomreports.h"
+#include "wyl/screen/screenimp.h"
 #include "wyl/usermanager/usermanagerimp.h"
-#include "wyl/wylcommon/roommoduleinternal.h"
+#include "wyl/video/videoimp.h"
+#include "wyl/whiteboard/imagefiles.h"
+#include "wyl/whiteboard/whiteboardimp.h"
+#include "wyl/wylcommon/module/roommoduleinternal.h"
 
 namespace rtcimp {
 
@@ -30,6 +39,8 @@ class RoomImp final : public qelv::wyl::IRoom,
  public:
   RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId, const std::string& userId,
           rtc::Thread* workThread, rtc::Thread* signalThread);
+
+  ~RoomImp() override;
 
   void release() override;
   int setListener(IListener* listener) override;
@@ -58,20 +69,45 @@ class RoomImp final : public qelv::wyl::IRoom,
   int updateAppData(const std::string& key, const std::string& value) override;
 
   int enableStats(bool enable) override;
-  qelv::wyl::RoomStats getRoomStats() override { return {}; }
-  qelv::wyl::MediaStats getMediaStats(const std::string& /*mediaId*/) override { return {}; }
-  qelv::wyl::MediaStats getTotalAudioStats() override { return {}; }
+  qelv::wyl::RoomStats getRoomStats() override {
+    return onWorkThread([this] { return media_.stats().getRoomStats(); });
+  }
+  qelv::wyl::MediaStats getMediaStats(const std::string& id, qelv::wyl::StreamType stream) override {
+    return onWorkThread([&] { return media_.stats().getMediaStats(id, stream); });
+  }
+  qelv::wyl::MediaStats getTotalAudioStats() override {
+    return onWorkThread([this] { return media_.stats().getTotalAudioStats(); });
+  }
 
   using IRoom::setOption;
   int setOption(int option, const void* value) override;
   int setOption(int option, const std::string& text) override;
   int getOption(int option, void* value) override;
   std::string getOption(int option) override;
+  int SendMeiaDataOnce() override {
+    return onWorkThread([this] { return reports_.sendStatistics(); });
+  }
+  void createLogPduMsg(const std::string& line, int level, int64_t time) override {
+    reports_.addLogLine(line, level, time);
+  }
 
+  Streams* streams() override { return media_.streams(); }
+  AudioImp* getAudio() { return &audio_; }
+  AudioExportImp* getAudioExport() { return &audioExport_; }
+  VideoImp* getVideo() { return &video_; }
+  ScreenImp* getScreen() { return &screen_; }
+  MediaRecorderManager* getLocalRecord() { return &recorders_; }
   ChatImp* getChat() { return &chat_; }
+  AnnotationInternalImp* getAnnotationInternal() { return &annotations_; }
+  WhiteboardImp* getWhiteBoard() { return &whiteboard_; }
   UserManagerImp* getUsers() { return &users_; }
 
   // For the manager, on "SDKThread".
+
+  /// Writes statistics into the log, from now on.
+  void logStats() { media_.stats().enableStats(StreamSessionStats::Reader::log, true); }
+  /// Leaves and forgets everything, the listeners included: as new, for the next who asks for this room.
+  void endStay();
   bool isOf(const std::string& roomId, const std::string& userId) const;
 
  private:
@@ -82,20 +118,35 @@ class RoomImp final : public qelv::wyl::IRoom,
   rtc::Thread* getSignalThread() const override { return RoomPart::getSignalThread(); }
   int isRoomWorking() const override;
   int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override;
+  const qelv::wyl::RoomInfo& getInfo() const override { return info_; }
   const qelv::wyl::User& getSelfUser() const override { return users_.self(); }
+  std::string getRoomToken() const override;
   const qelv::wyl::User& findUser(const std::string& userId) const override { return users_.find(userId); }
   const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const override { return users_.findByNodeId(nodeId); }
   DeviceId2UserId& getDeviceId2UserId() override { return devices_; }
+  void updateUserStatus(const std::string& userId, uint32_t flags, qelv::wyl::UserStatus status) override {
+    users_.takeStatus(userId, flags, status);
+  }
+  int shareAppData(const std::string& key, const std::string& value) override { return updateAppData(key, value); }
+  qelv::wyl::MultiDeviceManager* getMultiDeviceManager() const override { return deviceManager_; }
+  qelv::wyl::CameraCapability getDefaultCapability() const override;
+  int getMediaPublishKeepAliveTime() const override { return host_.getDefaultMediaPublishKeepAliveTime(); }
+  OptionValue roomOption(qelv::wyl::RoomOption option) const override;
+  OptionValue engineOption(qelv::wyl::EngineOption option) const override;
 
   // RoomEntry::Owner and RoomMedia::Owner
   void onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) override;
   void onRefused(int result) override { deliverJoinResult(result); }
   void onConnection(qelv::wyl::ConnectionStatus status) override;
+  bool onMediaLost(int64_t ms) override { return entry_.renewInvitation(ms); }
   void onEntering() override;
+  void collectOwnDevices();
   void onPdu(const room_pdu::Packet& pdu) override;
 
   // UserManagerImp::Owner
-  void KickoutByServer(int reason, const std::string& fromUserId) override;
+  void onUserListed(const room_pdu::UserInfo& entry) override;
+  void onUserLeft(const qelv::wyl::User& user) override;
+  void KickoutByServer(int reason) override { tellRemoval(reason, ""); }
   void KickoutByOthers(int reason, const std::string& fromUserId) override;
 
   void HandleRoomDataInfo(const room_pdu::RoomDataInfo& body);
@@ -116,8 +167,11 @@ class RoomImp final : public qelv::wyl::IRoom,
   void tellData(DataCallback callback, const room_pdu::DATA& body, const qelv::wyl::User& sender);
 
   room_pdu::UserMsg ownUserMsg(room_pdu::UserMsgOpt how, int reason) const;
+  std::string packed(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) const;
   void enter();
+  void forgetStay();
   void deliverJoinResult(int result);
+  void applyOption(int option);
   void tellRemoval(int reason, const std::string& fromUserId);
 
   RoomManager& manager_;
@@ -126,21 +180,31 @@ class RoomImp final : public qelv::wyl::IRoom,
   std::string userId_;
 
   std::string realRoomId_;  // As the service calls it.
+  std::string roomToken_;
   qelv::wyl::RoomInfo info_;
   std::map<std::string, std::string> appData_;
   RoomOptions options_;
-  bool isStatsEnabled_ = false;
   qelv::wyl::MultiDeviceManager* deviceManager_ = nullptr;
 
   RoomEntry::Visitor visitor_;
   JoinCallback joinCallback_;
   PostedTasks joinResults_{PostedTasks::AtEnd::leaveRunning};  // They are nobody's listener.
-  bool isRemovalTold_ = false;
+  bool hasStay_ = false;                                       // Its parts know of one, be it over or not.
+  bool isRemoved_ = false;  // And the application knows it. Whether it leaves then is up to it.
 
   DeviceId2UserId devices_;
+  RoomReports reports_;
   UserManagerImp users_;
   ChatImp chat_;
   RoomMedia media_;
+  AudioImp audio_;
+  AudioExportImp audioExport_;
+  VideoImp video_;
+  ScreenImp screen_;
+  MediaRecorderManager recorders_;
+  ImageFiles images_;
+  AnnotationInternalImp annotations_;
+  WhiteboardImp whiteboard_;
   RoomEntry entry_;
 };
 

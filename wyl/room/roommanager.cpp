@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "wyl/log/log.h"
-#include "wyl/wylcommon/addresstext.h"
+#include "wyl/wylcommon/text/addresstext.h"
 
 namespace rtcimp {
 
@@ -32,7 +32,17 @@ std::shared_ptr<RoomImp> RoomManager::closeRoom(const RoomImp* room) {
 
 void RoomManager::closeAllRoom() {
   WYL_LOG_OF(this, INFO) << " m_id2room=" << rooms_.size();
-  while (!rooms_.empty()) rooms_.back()->release();
+  endStays();
+  rooms_.clear();
+}
+
+void RoomManager::logStats() {
+  for (const auto& room : rooms_) room->logStats();
+}
+
+void RoomManager::endStays() {
+  for (const auto& room : rooms_) room->endStay();
+  farewells_.clear();
 }
 
 }  // namespace rtcimp

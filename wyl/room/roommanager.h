@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "wyl/room/farewells.h"
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roomimp.h"
 
@@ -23,8 +24,17 @@ class RoomManager {
   std::shared_ptr<RoomImp> closeRoom(const RoomImp* room);
   void closeAllRoom();
 
+  /// The engine is no longer initialised. Applications may still hold its rooms.
+  void endStays();
+
+  /// For the rooms that are there; later ones look at the option.
+  void logStats();
+
+  Farewells& farewells() { return farewells_; }
+
  private:
   RoomHost& host_;
+  Farewells farewells_;
   std::vector<std::shared_ptr<RoomImp>> rooms_;
 };
 

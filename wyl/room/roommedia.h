@@ -6,7 +6,9 @@
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roomoptions.h"
 #include "wyl/roominfo.h"
-#include "wyl/wylbase/peerconnection/streamsessionmanager.h"
+#include "wyl/thread/postedtasks.h"
+#include "wyl/wylbase/peerconnection/session/mcustreamsession.h"
+#include "wyl/wylbase/signalsession/signalsession.h"
 
 namespace rtcimp {
 
@@ -15,35 +17,53 @@ class RoomMedia final : private ConnectionSink {
  public:
   class Owner {
    public:
-    /// `dataconnecting`, `dataconnected`, or `connectFailed` when the first attempt has failed.
+    /// `dataconnecting`, also when the connection is lost and the way is looked for, `dataconnected`, or
+    /// `connectFailed` when the first attempt has failed.
     virtual void onConnection(qelv::wyl::ConnectionStatus status) = 0;
+
+    /// The media server has been silent since `ms`, and may have forgotten this client: only `connect` with another
+    /// reply would help. Returns whether one was asked for.
+    virtual bool onMediaLost(int64_t ms) = 0;
 
    protected:
     ~Owner() = default;
   };
 
-  RoomMedia(RoomHost& host, const RoomOptions& options, Owner& owner) : host_(host), options_(options), owner_(owner) {}
+  RoomMedia(RoomServices& room, RoomHost& host, const RoomOptions& options, Owner& owner)
+      : host_(host), options_(options), owner_(owner), session_(room) {}
 
   /// The user was let in, for the first time or, with `isReturn`, anew. Without a media server's keys in the reply
   /// there is nothing to connect to.
-  void connect(const room_pdu::InviteRoomRep1& reply, const std::string& userId,
-               const std::shared_ptr<SignalSession>& signalling, bool isReturn);
+  void connect(const room_pdu::InviteRoomRep1& reply, const SignalSession& signalling, bool isReturn);
   void leave();
 
   void HandleCandidateMsg(const room_pdu::CandidateMsg& body);
 
-  int refreshNetwork();
+  /// `ro_audio_auto_subscribe` counts for who is heard from now on.
+  void applyOptions() { session_.setAutoSubscribeAudio(options_.get<bool>(qelv::wyl::ro_audio_auto_subscribe)); }
+
+  int refreshNetwork() { return session_.refreshNetwork(); }
+
+  Streams* streams() { return &session_; }
+  StreamSessionStats& stats() { return session_.stats(); }
 
  private:
-  StreamSession::Params paramsFrom(const room_pdu::InviteRoomRep1& reply, const std::string& userId) const;
+  /// What a media server may take to start anew.
+  static constexpr webrtc::TimeDelta kFirstPatience = webrtc::TimeDelta::Seconds(3);
+
+  McuStreamSession::Params paramsFrom(const room_pdu::InviteRoomRep1& reply) const;
   void onStateChange(const std::string& userId, StreamState state) override;
+  void awaitReturn();
 
   RoomHost& host_;
   const RoomOptions& options_;
   Owner& owner_;
 
-  StreamSessionManager sessions_;
+  McuStreamSession session_;
   bool isFirstConnection_ = true;
+  int64_t lostAt_ = 0;  // Or asked for since, on the clock of `rtc::TimeMillis`; 0 while all is well.
+  webrtc::TimeDelta patience_ = kFirstPatience;  // Doubles each time that it was in vain.
+  PostedTasks tasks_;
 };
 
 }  // namespace rtcimp

@@ -19,7 +19,9 @@ std::map<int, OptionForm> RoomOptions::firstValues() {
       {ro_buffered_mixer, {true}},
       {ro_camera_facing, {1, &kFacings}},
       {ro_auto_rejoin, {true}},
-      {ro_rejoin_window, {0}},  // The first connection sets it.
+      {ro_rejoin_window, {0}},
+      {ro_sound_processing, {std::string()}},
+      {ro_screen_rate, {15}},
       {ro_use_websocket, {false}},
       {ro_encrypt_signalling, {false}},
       {ro_custom_server_address, {std::string()}},
@@ -29,12 +31,18 @@ std::map<int, OptionForm> RoomOptions::firstValues() {
 int RoomOptions::setOption(int option, const void* value) {
   const auto found = options_.find(canonical(option));
   if (found == options_.end()) return WYL_Error_Not_Implemented;
+  if (!value) return WYL_Error_Invalid_Arg;
   OptionValue& held = found->second.type;
-  if (option == ro_use_dtls && !std::get<bool>(readLike(held, value))) {
+  const OptionValue wanted = readLike(held, value);
+  if (option == ro_use_dtls && !std::get<bool>(wanted)) {
     WYL_LOG_OF(this, ERROR) << "media are always keyed by DTLS";
     return WYL_Error_Not_Implemented;
   }
-  held = readLike(held, value);
+  if (option == ro_screen_rate && (std::get<int32_t>(wanted) < 1 || std::get<int32_t>(wanted) > 31)) {
+    return WYL_Error_Invalid_Arg;
+  }
+  held = wanted;
+  set_.insert(found->first);
   WYL_LOG_OF(this, INFO) << "type1=" << option << ", value=" << loggedText(held);
   return WYL_Success;
 }
@@ -48,6 +56,7 @@ int RoomOptions::setOption(int option, const std::string& text) {
 int RoomOptions::getOption(int option, void* value) const {
   const auto found = options_.find(canonical(option));
   if (found == options_.end()) return WYL_Error_Not_Implemented;
+  if (!value) return WYL_Error_Invalid_Arg;
   copyTo(value, found->second.type);
   return WYL_Success;
 }

@@ -1,13 +1,15 @@
 #include "wyl/stream/audiodevice.h"
 
-#include <cmath>
 #include <cstdlib>
-#include <functional>
 #include <utility>
 
+#include "api/make_ref_counted.h"
 #include "api/task_queue/default_task_queue_factory.h"
+#include "rtc_base/synchronization/mutex.h"
+#include "rtc_base/thread_annotations.h"
 #include "wyl/global/globalmanager.h"
 #include "wyl/log/log.h"
+#include "wyl/stream/latesound.h"
 #include "wyl/stream/pulsesound.h"
 #include "wyl/stream/wavsound.h"
 #include "wyl/thread/threadmanager.h"
@@ -15,7 +17,8 @@
 namespace rtcimp {
 namespace {
 
-using qelv::wyl::Device;
+constexpr char kName[] = "AudioDeviceAdatper";
+
 using webrtc::AudioDeviceModule;
 
 std::string setting(const char* name) {
@@ -30,6 +33,28 @@ rtc::scoped_refptr<AudioDeviceModule> createAlsaSound() {
   return hasDevices ? sound : nullptr;
 }
 
+/// Stands for the application's sound on a machine without a microphone.
+const qelv::wyl::Device kFedMicrophone{.id = "fake_audio_device",
+                                       .realid = "fake_audio_device",
+                                       .name = "fake_audio_device",
+                                       .status = qelv::wyl::DeviceStatus::ready};
+
+/// What the application has in place of devices.
+struct InterfacesToUse {
+  webrtc::Mutex lock;
+  std::shared_ptr<InputAudioInterface> input RTC_GUARDED_BY(lock);
+  std::shared_ptr<OutputAudioInterface> output RTC_GUARDED_BY(lock);
+
+  static InterfacesToUse& Instance() {
+    static auto* const interfaces = new InterfacesToUse;  // Never destroyed: an application may end with them.
+    return *interfaces;
+  }
+  void useIn(LateSound& sound) {
+    webrtc::MutexLock guard(&lock);
+    if (input || output) sound.replace(input, output);
+  }
+};
+
 /// Initialised: the engine ends the process when it cannot do that itself.
 rtc::scoped_refptr<AudioDeviceModule> openSound() {
   const std::string microphone = setting("WYL_MICROPHONE");
@@ -42,246 +67,125 @@ rtc::scoped_refptr<AudioDeviceModule> openSound() {
   return CreateWavSound(microphone, speaker);
 }
 
-/// What the engine's module can do with microphones, or the same with speakers.
-struct Calls {
-  int16_t (AudioDeviceModule::*count)();
-  int32_t (AudioDeviceModule::*name)(uint16_t index, char* name, char* guid);
-  int32_t (AudioDeviceModule::*select)(uint16_t index);
-  int32_t (AudioDeviceModule::*openVolume)();
-  bool (AudioDeviceModule::*isReady)() const;
-  int32_t (AudioDeviceModule::*makeReady)();
-  bool (AudioDeviceModule::*isRunning)() const;
-  int32_t (AudioDeviceModule::*start)();
-  int32_t (AudioDeviceModule::*stop)();
-  int32_t (AudioDeviceModule::*setVolume)(uint32_t volume);
-  int32_t (AudioDeviceModule::*volume)(uint32_t* volume) const;
-  int32_t (AudioDeviceModule::*fullVolume)(uint32_t* volume) const;
-};
-
-const Calls kMicrophone{
-    &AudioDeviceModule::RecordingDevices,
-    &AudioDeviceModule::RecordingDeviceName,
-    &AudioDeviceModule::SetRecordingDevice,
-    &AudioDeviceModule::InitMicrophone,
-    &AudioDeviceModule::RecordingIsInitialized,
-    &AudioDeviceModule::InitRecording,
-    &AudioDeviceModule::Recording,
-    &AudioDeviceModule::StartRecording,
-    &AudioDeviceModule::StopRecording,
-    &AudioDeviceModule::SetMicrophoneVolume,
-    &AudioDeviceModule::MicrophoneVolume,
-    &AudioDeviceModule::MaxMicrophoneVolume,
-};
-
-const Calls kSpeaker{
-    &AudioDeviceModule::PlayoutDevices,
-    &AudioDeviceModule::PlayoutDeviceName,
-    &AudioDeviceModule::SetPlayoutDevice,
-    &AudioDeviceModule::InitSpeaker,
-    &AudioDeviceModule::PlayoutIsInitialized,
-    &AudioDeviceModule::InitPlayout,
-    &AudioDeviceModule::Playing,
-    &AudioDeviceModule::StartPlayout,
-    &AudioDeviceModule::StopPlayout,
-    &AudioDeviceModule::SetSpeakerVolume,
-    &AudioDeviceModule::SpeakerVolume,
-    &AudioDeviceModule::MaxSpeakerVolume,
-};
-
 }  // namespace
 
-/// Recording or playing. On "rtc worker_thread" only.
-class AudioDeviceAdatper::Direction {
- public:
-  Direction(AudioDeviceModule& module, const Calls& calls) : module_(module), calls_(calls) { select(selected_); }
-
-  /// The default device takes the place of one that is gone.
-  int32_t selected() {
-    if (selected_ >= std::invoke(calls_.count, module_)) select(0);
-    return selected_;
-  }
-
-  Device device(int32_t index) const {
-    char name[webrtc::kAdmMaxDeviceNameSize] = {};
-    char guid[webrtc::kAdmMaxGuidSize] = {};
-    std::invoke(calls_.name, module_, index, name, guid);
-    const std::string realid = *guid ? guid : name;  // PulseAudio and ALSA devices come without a guid.
-    return {.id = realid, .realid = realid, .name = name, .status = qelv::wyl::DeviceStatus::ready, .index = index};
-  }
-
-  std::vector<Device> devices() const {
-    std::vector<Device> devices;
-    const int32_t count = std::invoke(calls_.count, module_);
-    for (int32_t index = 0; index < count; ++index) devices.push_back(device(index));
-    return devices;
-  }
-
-  bool select(int32_t index) {
-    if (index < 0 || index >= std::invoke(calls_.count, module_)) return false;
-    const bool wasReady = std::invoke(calls_.isReady, module_);
-    const bool wasRunning = std::invoke(calls_.isRunning, module_);
-    const auto use = [&](int32_t device) {
-      std::invoke(calls_.stop, module_);  // The module changes devices only while it is stopped.
-      if (std::invoke(calls_.select, module_, device) != 0) return false;
-      std::invoke(calls_.openVolume, module_);
-      return (!wasReady || std::invoke(calls_.makeReady, module_) == 0) &&
-             (!wasRunning || std::invoke(calls_.start, module_) == 0);
-    };
-    if (!use(index)) {
-      use(selected_);
-      return false;
-    }
-    selected_ = index;
-    return true;
-  }
-
-  /// On the module's own scale, as `toPercent` takes it.
-  uint32_t volume() const { return read(calls_.volume); }
-  uint32_t toPercent(uint32_t volume) const {
-    const uint32_t full = read(calls_.fullVolume);
-    return full > 0 ? std::lround(volume * 100.0 / full) : 0;
-  }
-  bool setVolume(uint32_t percent) {
-    const uint32_t full = read(calls_.fullVolume);
-    return full > 0 && percent <= 100 &&
-           std::invoke(calls_.setVolume, module_, std::lround(percent * full / 100.0)) == 0;
-  }
-
- private:
-  uint32_t read(int32_t (AudioDeviceModule::*function)(uint32_t*) const) const {
-    uint32_t value = 0;
-    return std::invoke(function, module_, &value) == 0 ? value : 0;
-  }
-
-  AudioDeviceModule& module_;
-  const Calls& calls_;
-  int32_t selected_ = 0;  // PulseAudio and ALSA put the default device first.
-};
+using qelv::wyl::Device;
+using qelv::wyl::Microphone;
+using qelv::wyl::Speaker;
 
 std::shared_ptr<AudioDeviceAdatper> AudioDeviceAdatper::Instance() {
   rtc::Thread* const worker = ThreadManagerImp::Instance()->getWorkerThread();
-  return GlobalManager::Instance().GetOrCreate<AudioDeviceAdatper>("AudioDeviceAdatper", worker);
+  return GlobalManager::Instance().GetOrCreate<AudioDeviceAdatper>(kName, worker);
+}
+
+std::shared_ptr<AudioDeviceAdatper> AudioDeviceAdatper::Existing() {
+  return GlobalManager::Instance().Get<AudioDeviceAdatper>(kName);
+}
+
+void AudioDeviceAdatper::SetInterfacesToUse(std::shared_ptr<InputAudioInterface> input,
+                                            std::shared_ptr<OutputAudioInterface> output) {
+  InterfacesToUse& interfaces = InterfacesToUse::Instance();
+  {
+    webrtc::MutexLock lock(&interfaces.lock);
+    interfaces.input = input;
+    interfaces.output = output;
+  }
+  if (const auto devices = Existing()) {
+    devices->worker_->BlockingCall([&] { devices->sound_->replace(input, output); });
+  }
 }
 
 AudioDeviceAdatper::AudioDeviceAdatper(rtc::Thread* worker)
-    : AudioDeviceAdatper(worker, worker->BlockingCall([] { return openSound(); })) {}
+    : worker_(worker), sound_(rtc::make_ref_counted<LateSound>(openSound)) {
+  InterfacesToUse::Instance().useIn(*sound_);
+}
 
 AudioDeviceAdatper::AudioDeviceAdatper(rtc::Thread* worker, rtc::scoped_refptr<AudioDeviceModule> module)
-    : worker_(worker), module_(std::move(module)) {
-  worker_->BlockingCall([this] {
-    recording_ = std::make_unique<Direction>(*module_, kMicrophone);
-    playout_ = std::make_unique<Direction>(*module_, kSpeaker);
-    WYL_LOG_OF(this, INFO) << "playout index:" << playout_->selected() << ",recording index:" << recording_->selected()
-                           << ",volume:" << playout_->volume();
-  });
-}
+    : worker_(worker), sound_(rtc::make_ref_counted<LateSound>([module = std::move(module)] { return module; })) {}
 
 AudioDeviceAdatper::~AudioDeviceAdatper() {
   WYL_LOG_OF(this, INFO) << "~AudioDeviceAdatper";
-  worker_->BlockingCall([this] {
-    module_->StopRecording();
-    module_->StopPlayout();
-    module_->Terminate();
-    module_ = nullptr;
-  });
+  worker_->BlockingCall([this] { sound_->Terminate(); });
 }
 
-void AudioDeviceAdatper::SelectDevicesAgain() {
-  worker_->BlockingCall([this] {
-    recording_->select(recording_->selected());
-    playout_->select(playout_->selected());
-  });
-}
+rtc::scoped_refptr<AudioDeviceModule> AudioDeviceAdatper::GetAudioDeviceModule() const { return sound_; }
 
-bool AudioDeviceAdatper::GetMicphones(std::vector<qelv::wyl::Microphone>& microphones, const IdMapper& idMapper) {
-  WYL_LOG_OF(this, INFO) << "begine.";
-  addDevices(*recording_, microphones, idMapper);
-  WYL_LOG_OF(this, INFO) << "end.";
+bool AudioDeviceAdatper::GetMicphones(std::vector<Microphone>& microphones, const IdMapper& idMapper) {
+  addDevices(&LateSound::recording, microphones, idMapper);
   return true;
 }
 
-bool AudioDeviceAdatper::GetSpeakers(std::vector<qelv::wyl::Speaker>& speakers, const IdMapper& idMapper) {
-  WYL_LOG_OF(this, INFO) << "beine.";
-  addDevices(*playout_, speakers, idMapper);
-  WYL_LOG_OF(this, INFO) << "end.";
+bool AudioDeviceAdatper::GetSpeakers(std::vector<Speaker>& speakers, const IdMapper& idMapper) {
+  addDevices(&LateSound::playout, speakers, idMapper);
   return true;
 }
 
 template <typename Record>
-void AudioDeviceAdatper::addDevices(Direction& direction, std::vector<Record>& records, const IdMapper& idMapper) {
-  std::vector<Device> devices;
-  int32_t selected = 0;
-  worker_->BlockingCall([&] {
-    devices = direction.devices();
-    selected = direction.selected();
+void AudioDeviceAdatper::addDevices(Direction direction, std::vector<Record>& records, const IdMapper& idMapper) {
+  std::string used;
+  std::vector<Device> devices = with(direction, [&](SoundDirection& sound) {
+    std::vector<Device> all = sound.devices();
+    const bool isFed = direction == &LateSound::recording && sound_->hasInput();
+    if (isFed && all.empty()) all.push_back(kFedMicrophone);
+    used = sound.inUse(all).realid;
+    return all;
   });
   for (Device& device : devices) {
     WYL_LOG_OF(this, INFO) << "index,name,guid." << device.index << "," << device.name << "," << device.realid;
     if (idMapper) device.id = idMapper(device.realid);
-    records.insert(device.index == selected ? records.begin() : records.end(), Record{device});
+    records.insert(device.realid == used ? records.begin() : records.end(), Record{device});
   }
 }
 
-bool AudioDeviceAdatper::GetRecordingMicrophone(qelv::wyl::Microphone& microphone, const IdMapper& idMapper) {
-  microphone = {selectedDevice(*recording_, idMapper)};
+bool AudioDeviceAdatper::GetRecordingMicrophone(Microphone& microphone, const IdMapper& idMapper) {
+  return getDeviceInUse(&LateSound::recording, microphone, idMapper);
+}
+
+bool AudioDeviceAdatper::GetPlayoutSpeaker(Speaker& speaker, const IdMapper& idMapper) {
+  return getDeviceInUse(&LateSound::playout, speaker, idMapper);
+}
+
+template <typename Record>
+bool AudioDeviceAdatper::getDeviceInUse(Direction direction, Record& record, const IdMapper& idMapper) {
+  record = {with(direction, [](SoundDirection& sound) { return sound.inUse(sound.devices()); })};
+  if (record.realid.empty()) return false;
+  if (idMapper) record.id = idMapper(record.realid);
   return true;
 }
 
-bool AudioDeviceAdatper::GetPlayoutSpeaker(qelv::wyl::Speaker& speaker, const IdMapper& idMapper) {
-  speaker = {selectedDevice(*playout_, idMapper)};
-  return false;
+bool AudioDeviceAdatper::SetRecordingMicrophone(const Microphone& microphone) {
+  return choose(&LateSound::recording, microphone);
 }
 
-Device AudioDeviceAdatper::selectedDevice(Direction& direction, const IdMapper& idMapper) {
-  Device device = worker_->BlockingCall([&] { return direction.device(direction.selected()); });
-  if (idMapper) device.id = idMapper(device.realid);
-  return device;
+bool AudioDeviceAdatper::SetPlayoutSpeaker(const Speaker& speaker) { return choose(&LateSound::playout, speaker); }
+
+bool AudioDeviceAdatper::choose(Direction direction, const Device& device) {
+  const bool isChosen = with(direction, [&](SoundDirection& sound) { return sound.choose(device); });
+  if (!isChosen) WYL_LOG_OF(this, ERROR) << "refused: index=" << device.index << ",realid=" << device.realid;
+  return isChosen;
 }
 
-bool AudioDeviceAdatper::SetRecordingMicrophone(const qelv::wyl::Microphone& microphone) {
-  return worker_->BlockingCall([&] {
-    if (microphone.index == recording_->selected()) {
-      WYL_LOG_OF(this, WARNING) << "Set recording device as same as before, index =  " << microphone.index;
-      return true;
-    }
-    const bool isSelected = recording_->select(microphone.index);
-    if (!isSelected) WYL_LOG_OF(this, ERROR) << "Set recording device failed, index = " << microphone.index;
-    return isSelected;
-  });
-}
+SoundChanges AudioDeviceAdatper::LookForMicrophones() { return look(&LateSound::recording); }
+SoundChanges AudioDeviceAdatper::LookForSpeakers() { return look(&LateSound::playout); }
 
-bool AudioDeviceAdatper::SetPlayoutSpeaker(const qelv::wyl::Speaker& speaker) {
-  return worker_->BlockingCall([&] {
-    if (speaker.index == playout_->selected()) {
-      WYL_LOG_OF(this, WARNING) << "Set playout device as same as before, index =  " << speaker.index;
-      return true;
-    }
-    WYL_LOG_OF(this, INFO) << "index:" << speaker.index;
-    const bool isSelected = playout_->select(speaker.index);
-    if (!isSelected) WYL_LOG_OF(this, WARNING) << "Set playout device failed, index = " << speaker.index;
-    return isSelected;
-  });
+SoundChanges AudioDeviceAdatper::look(Direction direction) {
+  return worker_->BlockingCall([&] { return sound_->isOpen() ? (sound_.get()->*direction)().look() : SoundChanges(); });
 }
 
 bool AudioDeviceAdatper::SetPlayoutVolume(uint32_t percent) {
-  WYL_LOG_OF(this, WARNING) << "volume = " << percent;
-  return worker_->BlockingCall([&] { return playout_->setVolume(percent); });
+  return with(&LateSound::playout, [&](SoundDirection& sound) { return sound.setVolume(percent); });
 }
 
 uint32_t AudioDeviceAdatper::GetPlayoutVolume() {
-  return worker_->BlockingCall([this] {
-    const uint32_t volume = playout_->volume();
-    WYL_LOG_OF(this, WARNING) << "volume = " << volume;
-    return playout_->toPercent(volume);
-  });
+  return with(&LateSound::playout, [](SoundDirection& sound) { return sound.volume(); });
 }
 
 bool AudioDeviceAdatper::SetRecordingVolume(uint32_t percent) {
-  return worker_->BlockingCall([&] { return recording_->setVolume(percent); });
+  return with(&LateSound::recording, [&](SoundDirection& sound) { return sound.setVolume(percent); });
 }
 
 uint32_t AudioDeviceAdatper::GetRecordingVolume() {
-  return worker_->BlockingCall([this] { return recording_->toPercent(recording_->volume()); });
+  return with(&LateSound::recording, [](SoundDirection& sound) { return sound.volume(); });
 }
 
 }  // namespace rtcimp

@@ -9,7 +9,10 @@
 namespace rtcimp {
 namespace {
 
-constexpr char kTrials[] = "WebRTC-RsFEC/Enabled/WebRTC-Audio-SendSideBwe/Enabled/UseTwccPlrForAna/Enabled/";
+/// The media engine knows "WebRTC-RsFEC" by the name of its own scheme, see `CreateRsfecCallFactory`.
+constexpr char kTrials[] =
+    "WebRTC-RsFEC/Enabled/WebRTC-Audio-SendSideBwe/Enabled/UseTwccPlrForAna/Enabled/"
+    "WebRTC-FlexFEC-03/Enabled/WebRTC-FlexFEC-03-Advertised/Enabled/";
 
 /// The media engine keeps the pointer and reads it on all its threads: it is set before there are any, and what changes
 /// later is kept apart. Only the kit asks for the trials that change.

@@ -1,8 +1,11 @@
 #ifndef WYL_STREAM_PEERFACTORY_H_
 #define WYL_STREAM_PEERFACTORY_H_
 
+#include <memory>
+
 #include "api/peer_connection_interface.h"
 #include "api/scoped_refptr.h"
+#include "wyl/mediaext/microphonetap.h"
 
 namespace rtcimp {
 
@@ -14,12 +17,15 @@ class StreamFactoryAdatper {
  public:
   using Factory = webrtc::PeerConnectionFactoryInterface;
 
-  /// Made by the first call, which opens the sound devices. Null when it could not be built.
+  /// Made by the first call. Null when it could not be built.
   static rtc::scoped_refptr<Factory> Instance();
 
-  /// A connection that finds its way through the application's proxy, if one is set. Null on failure.
+  /// A connection that finds its way through proxies, and never gives up a way that it knows. Null on failure.
   static rtc::scoped_refptr<webrtc::PeerConnectionInterface> CreatePeerConnection(
       const webrtc::PeerConnectionInterface::RTCConfiguration& configuration, webrtc::PeerConnectionObserver* observer);
+
+  /// What the factory's microphone records. Silent with a factory that was made elsewhere.
+  static std::shared_ptr<MicrophoneTap> Microphone();
 
   /// Uses a factory that was made elsewhere on the kit's threads, with its own codecs and devices, unless there is one
   /// already. Whoever made it lets go of it before the registry is destroyed.

@@ -6,9 +6,9 @@
 
 namespace rtcimp {
 
-/// The engine's PulseAudio module, initialised; null when no server with a speaker answers. The engine's own hangs or
+/// The engine's PulseAudio module, initialised; null when there is no server with a speaker. The engine's own hangs or
 /// ends the process when its server has ended, or when the chosen device is gone: this one refuses to start, or starts
-/// with the default device.
+/// with the default device. A server that hangs has no devices until it goes on.
 rtc::scoped_refptr<webrtc::AudioDeviceModule> CreatePulseSound();
 
 }  // namespace rtcimp

@@ -33,11 +33,17 @@ class Gate {
   /// Waits until the other threads have left.
   void waitForOthers() const;
 
+  /// Waits until the one that is inside now has left, not for those who come later. For threads that enter one after
+  /// the other; does nothing from inside.
+  void waitForPresent() const;
+
  private:
+  uint32_t ownVisits() const;
+
   static thread_local const Visit* innermost_;
 
   std::atomic<uint64_t> round_{0};
-  std::atomic<int32_t> visits_{0};
+  std::atomic<uint64_t> visits_{0};  // Who is inside, and in the upper half how many have ever entered.
 };
 
 }  // namespace rtcimp

@@ -46,6 +46,10 @@ class PostedTasks {
 
   void cancelAll();
 
+  /// Waits for the task that runs at this moment, where all are for one thread. Not to be called where that task may be
+  /// waiting for the caller, but from within the task itself.
+  void waitForRunning() const { gate_->waitForPresent(); }
+
  private:
   class Timers;
 
@@ -54,19 +58,15 @@ class PostedTasks {
   struct Guarded {
     template <typename T>
     Guarded(const PostedTasks& owner, T&& task)
-        : gate(owner.gate_), round(gate->round()), atEnd(owner.atEnd_), task(std::forward<T>(task)) {}
+        : gate(owner.gate_), round(gate->round()), task(std::forward<T>(task)) {}
 
     void operator()() {
-      if (atEnd == AtEnd::leaveRunning) {
-        if (gate->isOpenFor(round)) task();
-      } else if (const Gate::Visit visit(*gate, round); visit.isInside()) {
-        Task(std::move(task))();  // What it carries is gone before anybody stops waiting.
-      }
+      const Gate::Visit visit(*gate, round);
+      if (visit.isInside()) Task(std::move(task))();  // What it carries is gone before anybody stops waiting.
     }
 
     std::shared_ptr<Gate> gate;
     uint64_t round;
-    AtEnd atEnd;
     Task task;
   };
 

@@ -9,7 +9,8 @@
 
 namespace rtcimp {
 
-/// The kit's long-lived threads. They belong to the manager and end with it.
+/// The kit's long-lived threads. They belong to the manager and end with it: when the engine is released, not before,
+/// since a call may be on its way to them while another thread ends the rest.
 ///
 /// Blocking calls go one way only: from the application's threads and "SignalThread" to "SDKThread", from there to "rtc
 /// signaling_thread", then "rtc worker_thread", then "rtc network_thread". Everything upward is posted.
@@ -33,6 +34,8 @@ class ThreadManager {
 /// A getter answers null for a thread that the system refused to start.
 class ThreadManagerImp : public ThreadManager {
  public:
+  static constexpr char kRegistryName[] = "ThreadManagerImp";
+
   /// The process's manager, made by the first call. Lives until the global registry is destroyed, which must not happen
   /// on one of its threads.
   static ThreadManager* Instance();

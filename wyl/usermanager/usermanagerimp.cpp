@@ -5,8 +5,9 @@
 
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
-#include "wyl/wylcommon/inputcheck.h"
-#include "wyl/wylcommon/pduconvert.h"
+#include "wyl/wylcommon/module/inputcheck.h"
+#include "wyl/wylcommon/module/pduconvert.h"
+#include "wyl/wylcommon/text/format.h"
 
 namespace rtcimp {
 namespace {
@@ -16,20 +17,35 @@ using qelv::wyl::User;
 /// Why a participant is gone who did not come back after a reconnect.
 constexpr int32_t kDidNotReturn = 812;
 
-/// The list of users may come in several parts.
-constexpr webrtc::TimeDelta kRestOfList = webrtc::TimeDelta::Millis(500);
+/// After a restart of the server everybody comes back, each with a list of his own, and many wait for 3 s before they
+/// try.
+constexpr webrtc::TimeDelta kNextList = webrtc::TimeDelta::Seconds(6);
 
-constexpr int kReportMissing = 1;  // Timer.
+// Timers, after which the missing are reported.
+constexpr int kTimeToReturn = 1;
+constexpr int kNoMoreLists = 2;
+
+/// The service speaks for everybody, participants speak for themselves.
+bool maySpeakFor(int32_t nodeId, const User& sender) {
+  return sender.nodeId == RoomServices::kServer || sender.nodeId == static_cast<uint32_t>(nodeId);
+}
+
+/// They are this user's from now on, without those of others.
+template <typename Devices>
+void takeDevices(RoomServices& room, const std::string& userId, Devices& devices) {
+  const auto isOthers = [&](const auto& device) { return !room.mayHaveDevice(userId, device.id()); };
+  devices.erase(std::remove_if(devices.begin(), devices.end(), isOthers), devices.end());
+  for (const auto& device : devices) room.getDeviceId2UserId().AddIdsMap(device.id(), userId);
+}
 
 }  // namespace
 
 UserManagerImp::UserManagerImp(RoomServices& room, Owner& owner) : RoomPart(room), owner_(owner) {
-  // The service sends the first two, and may name a sender who is not in the list yet.
-  handle(room_pdu::USER_INFO_MSG, From::anybody, &UserManagerImp::HandleUserInfo);
-  handle(room_pdu::USER_MSG, From::anybody, &UserManagerImp::HandleUserMsg);
-  handle(room_pdu::USER_INDICTION, From::service, &UserManagerImp::HandleUserIndiction);
-  handle(room_pdu::UPDATE_USER_DATA_MSG, From::service, &UserManagerImp::HandleUserDataMsg);
-  handle(room_pdu::UPDATE_USER_NAME, From::service, &UserManagerImp::HandleUpdateUserName);
+  handle(room_pdu::USER_INFO_MSG, service | participant | stranger, &UserManagerImp::HandleUserInfo);
+  handle(room_pdu::USER_MSG, service | participant, &UserManagerImp::HandleUserMsg);
+  handle(room_pdu::USER_INDICTION, service | participant, &UserManagerImp::HandleUserIndiction);
+  handle(room_pdu::UPDATE_USER_DATA_MSG, service | participant, &UserManagerImp::HandleUserDataMsg);
+  handle(room_pdu::UPDATE_USER_NAME, service | participant, &UserManagerImp::HandleUpdateUserName);
 }
 
 int UserManagerImp::setListener(IListener* listener) {
@@ -58,7 +74,7 @@ int UserManagerImp::rename(const std::string& userId, const std::string& newName
                            rtc::FunctionView<int(const User&)> tell) {
   WYL_LOG_OF(this, INFO) << "userId = " << userId << ",newUserName = " << newName;
   return inWorkingRoom([&] {
-    if (int result = InputStringArgValid(userId)) return result;
+    WYL_RETURN_IF_FAILED(InputStringArgValid(userId));
     User user = find(userId);
     if (user.userId.empty()) return WYL_Error_Not_Found;
     user.userName = newName;
@@ -80,7 +96,7 @@ User UserManagerImp::getSelfUser() {
 
 int UserManagerImp::updateSelfUserData(const std::string& userData) {
   return inWorkingRoom([&] {
-    if (int result = InputStringArgValid(userData)) return result;
+    WYL_RETURN_IF_FAILED(InputStringArgValid(userData));
     if (userData == self_.userData) return WYL_Error_Operation_Completed;
 
     room_pdu::UpdateUserDataMsg message;
@@ -110,14 +126,15 @@ int UserManagerImp::getParticipants(uint32_t begin, uint32_t& count, std::vector
   });
 }
 
-void UserManagerImp::onJoined() {
-  if (!missing_.empty()) reportMissingAfter(timeToReturn_);
+void UserManagerImp::onJoined(bool /*isReturn*/) {
+  if (!missing_.empty()) reportMissingAfter(kTimeToReturn, timeToReturn_);
   if (std::exchange(isJoined_, true)) return;
   for (const auto& [id, user] : participants_) announce(&IListener::onUserJoinNotify, user);
 }
 
 void UserManagerImp::BackUsersForReconnect(webrtc::TimeDelta delay) {
-  tasks_.cancel(kReportMissing);
+  tasks_.cancel(kTimeToReturn);
+  tasks_.cancel(kNoMoreLists);
   timeToReturn_ = delay;
   for (const auto& [id, user] : participants_) missing_.insert(id);
 }
@@ -126,6 +143,7 @@ void UserManagerImp::UnInit() {
   RoomPart::UnInit();
   participants_.clear();
   missing_.clear();
+  self_.status = {};
   isJoined_ = false;
 }
 
@@ -147,46 +165,57 @@ void UserManagerImp::store(const User& user) {
   (user.userId == self_.userId ? self_ : participants_[user.userId]) = user;
 }
 
-void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body) {
+void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const User& sender) {
   WYL_LOG_OF(this, INFO) << "size:" << body.user_size();
-  for (const room_pdu::UserInfo& entry : body.user()) takeEntry(entry);
-  if (!missing_.empty()) reportMissingAfter(kRestOfList);
+  for (const room_pdu::UserInfo& entry : body.user()) {
+    const bool isParticipant = !sender.userId.empty();
+    if (maySpeakFor(entry.node_id(), sender) && (!isParticipant || sender.userId == entry.user_id())) {
+      takeEntry(entry);
+    } else if (isParticipant) {  // By `updateUser`.
+      takeName(find(entry.user_id()), entry.user_name());
+    }
+  }
+  if (!missing_.empty()) reportMissingAfter(kNoMoreLists, kNextList);
 }
 
 void UserManagerImp::takeEntry(const room_pdu::UserInfo& entry) {
   const std::string& id = entry.user_id();
   if (id.empty()) return;
-  DeviceId2UserId& owners = room_.getDeviceId2UserId();
-  for (const room_pdu::Webcam& camera : entry.webcams()) owners.AddIdsMap(camera.id(), id);
-  for (const room_pdu::Speaker& microphone : entry.speakers()) owners.AddIdsMap(microphone.id(), id);
-  for (const room_pdu::Desktop& screen : entry.desktops()) owners.AddIdsMap(screen.id(), id);
+  room_pdu::UserInfo withOwnDevices = entry;
+  takeDevices(room_, id, *withOwnDevices.mutable_webcams());
+  takeDevices(room_, id, *withOwnDevices.mutable_speakers());
+  takeDevices(room_, id, *withOwnDevices.mutable_desktops());
   if (id == self_.userId) return takeName(self_, entry.user_name());
 
   User user = find(id);
   const bool isNew = user.userId.empty();
   const bool hasReturned = missing_.erase(id) != 0;
   const auto nodeId = static_cast<uint32_t>(entry.node_id());
-  if (nodeId != user.nodeId && !hasReturned) user = {};  // New, or here again with another client.
+  if (nodeId != user.nodeId) {
+    // Who had lost the room as this client had comes back with his devices, and what is watched of them goes on.
+    const bool isSameClient = hasReturned && user.status.status != 0;
+    if (!isNew && !isSameClient) owner_.onUserLeft(user);
+    if (!hasReturned) user = {};
+  }
 
   user.userId = id;
   user.nodeId = nodeId;
-  user.userName = entry.user_name();
+  if (!entry.user_name().empty()) user.userName = entry.user_name();
   if (entry.has_user_data()) user.userData = entry.user_data();
   if (!entry.user_agent().empty()) user.userAgent = entry.user_agent();
   if (entry.webcams_size() != 0) user.status.setFlag(UserStatus::kHasCamera);
   if (entry.speakers_size() != 0) user.status.setFlag(UserStatus::kHasMicrophone);
-  WYL_LOG_OF(this, INFO) << "user:" << toString(user);
+  WYL_LOG_OF(this, INFO) << "user:" << singleLine(toString(user));
   store(user);
   announce(isNew ? &IListener::onUserJoinNotify : &IListener::onUserUpdateNotify, user);
+  owner_.onUserListed(withOwnDevices);
 }
 
 void UserManagerImp::HandleUserMsg(const room_pdu::UserMsg& body, const User& sender) {
+  if (!maySpeakFor(body.node_id(), sender)) return;
   const User& user = findByNodeId(static_cast<uint32_t>(body.node_id()));
-  if (&user == &self_ || body.opt() == room_pdu::server_kickoff) {
-    owner_.KickoutByServer(body.reason(), sender.userId);
-  } else {
-    HandleUserLeave(body.reason(), user.userId);
-  }
+  if (&user != &self_) return HandleUserLeave(body.reason(), user.userId);
+  if (sender.nodeId == RoomServices::kServer) owner_.KickoutByServer(body.reason());
 }
 
 void UserManagerImp::HandleUserIndiction(const room_pdu::UserIndiction& body, const User& sender) {
@@ -195,7 +224,8 @@ void UserManagerImp::HandleUserIndiction(const room_pdu::UserIndiction& body, co
   if (command.opt() == room_pdu::kickoff) owner_.KickoutByOthers(command.reason(), sender.userId);
 }
 
-void UserManagerImp::HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body) {
+void UserManagerImp::HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body, const User& sender) {
+  if (!maySpeakFor(body.node_id(), sender)) return;
   User user = findByNodeId(static_cast<uint32_t>(body.node_id()));
   if (user.userId.empty() || user.userId == self_.userId || user.userData == body.user_data()) return;
   user.userData = body.user_data();
@@ -208,14 +238,15 @@ void UserManagerImp::HandleUpdateUserName(const room_pdu::UpdateUserName& body) 
 }
 
 void UserManagerImp::takeName(User user, const std::string& name) {
-  if (user.userId.empty() || user.userName == name) return;
+  if (user.userId.empty() || name.empty() || user.userName == name) return;
   user.userName = name;
   store(user);
   announce(&IListener::onUserUpdateNotify, user);
 }
 
-void UserManagerImp::reportMissingAfter(webrtc::TimeDelta delay) {
-  tasks_.postDelayed(kReportMissing, getWorkThread(), delay, [this] {
+void UserManagerImp::reportMissingAfter(int timer, webrtc::TimeDelta delay) {
+  tasks_.cancel(timer);
+  tasks_.postDelayed(timer, getWorkThread(), delay, [this] {
     for (const std::string& id : std::exchange(missing_, {})) HandleUserLeave(kDidNotReturn, id);
   });
 }
@@ -226,25 +257,14 @@ void UserManagerImp::HandleUserLeave(int32_t reason, const std::string& userId) 
   WYL_LOG_OF(this, INFO) << ".reson=" << reason << ",leaveId=" << userId;
   missing_.erase(userId);
   User& user = left.mapped();
+  owner_.onUserLeft(user);
   user.status = {};
   announce(&IListener::onUserStatusNotify, user.status, userId);
   announce<const User&>(&IListener::onUserLeaveNotify, user);
   announce<int32_t, const User&>(&IListener::onUserLeaveNotify, reason, user);
 }
 
-void UserManagerImp::UpdateUserCameraStatus(const std::string& userId, UserStatus status) {
-  takeStatus(userId, status, UserStatus::kHasCamera | UserStatus::kCameraOn);
-}
-
-void UserManagerImp::UpdateUserMicrophoneStatus(const std::string& userId, UserStatus status) {
-  takeStatus(userId, status, UserStatus::kHasMicrophone | UserStatus::kMicrophoneOn);
-}
-
-void UserManagerImp::UpdateUserScreenStatus(const std::string& userId, UserStatus status) {
-  takeStatus(userId, status, UserStatus::kScreenOn);
-}
-
-void UserManagerImp::takeStatus(const std::string& userId, UserStatus status, uint32_t flags) {
+void UserManagerImp::takeStatus(const std::string& userId, uint32_t flags, UserStatus status) {
   User user = find(userId);
   const uint32_t merged = (user.status.status & ~flags) | (status.status & flags);
   if (user.userId.empty() || user.status.status == merged) return;

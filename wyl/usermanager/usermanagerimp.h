@@ -10,7 +10,7 @@
 
 #include "api/function_view.h"
 #include "wyl/imusermanager.h"
-#include "wyl/wylcommon/roommoduleinternal.h"
+#include "wyl/wylcommon/module/roommoduleinternal.h"
 
 namespace rtcimp {
 
@@ -24,8 +24,12 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   class Owner {
    public:
     /// The service, or the user of that id, has removed the own user from the room.
-    virtual void KickoutByServer(int reason, const std::string& fromUserId) = 0;
+    virtual void KickoutByServer(int reason) = 0;
     virtual void KickoutByOthers(int reason, const std::string& fromUserId) = 0;
+
+    /// See `RoomPartLife`.
+    virtual void onUserListed(const room_pdu::UserInfo& entry) = 0;
+    virtual void onUserLeft(const User& user) = 0;
 
    protected:
     ~Owner() = default;
@@ -52,12 +56,11 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   void SetSelf(const User& user) { self_ = user; }
   void SetSelfNodeId(uint32_t nodeId) { self_.nodeId = nodeId; }
 
-  /// The room was joined, for the first time or anew. From here on arrivals and changes are announced, beginning with
-  /// those who are there already.
-  void onJoined();
+  /// From here on arrivals and changes are announced, beginning with those who are there already.
+  void onJoined(bool isReturn) override;
 
-  /// Keeps the participants while the room joins anew. Who is not in it then is reported as gone: soon after the
-  /// service has sent its list, without one `delay` after `onJoined`.
+  /// Keeps the participants while the room joins anew. Who is not in it then is reported as gone: a while after the
+  /// last list of users, and at the latest `delay` after `onJoined`.
   void BackUsersForReconnect(webrtc::TimeDelta delay);
 
   void UnInit() override;
@@ -66,24 +69,20 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   const User& find(const std::string& userId) const;
   const User& findByNodeId(uint32_t nodeId) const;
 
-  // For the media modules, on "SDKThread": what a user's devices do now. Each takes its own flags of `status`.
-
-  void UpdateUserCameraStatus(const std::string& userId, UserStatus status);
-  void UpdateUserMicrophoneStatus(const std::string& userId, UserStatus status);
-  void UpdateUserScreenStatus(const std::string& userId, UserStatus status);
+  /// `RoomServices::updateUserStatus`.
+  void takeStatus(const std::string& userId, uint32_t flags, UserStatus status);
 
  private:
-  void HandleUserInfo(const room_pdu::UserInfoMsg& body);
+  void HandleUserInfo(const room_pdu::UserInfoMsg& body, const User& sender);
   void HandleUserMsg(const room_pdu::UserMsg& body, const User& sender);
   void HandleUserIndiction(const room_pdu::UserIndiction& body, const User& sender);
-  void HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body);
+  void HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body, const User& sender);
   void HandleUpdateUserName(const room_pdu::UpdateUserName& body);
 
   void takeEntry(const room_pdu::UserInfo& entry);
   void takeName(User user, const std::string& name);
-  void takeStatus(const std::string& userId, UserStatus status, uint32_t flags);
 
-  void reportMissingAfter(webrtc::TimeDelta delay);
+  void reportMissingAfter(int timer, webrtc::TimeDelta delay);
   void HandleUserLeave(int32_t reason, const std::string& userId);
 
   /// Renames a user once `tell` has told the room, which it answers with 0.

@@ -3,15 +3,18 @@
 
 #include <atomic>
 #include <functional>
+#include <set>
 #include <string>
 
+#include "api/function_view.h"
 #include "wyl/iwylengine.h"
 #include "wyl/iwyltrace.h"
 #include "wyl/resultcode.h"
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roommanager.h"
-#include "wyl/wylcommon/moduleinternal.h"
-#include "wyl/wylengine/engineoptions.h"
+#include "wyl/wylcommon/module/moduleinternal.h"
+#include "wyl/wylcommon/options/rtcoption.h"
+#include "wyl/wylrecord/roomregister.h"
 
 namespace rtcimp {
 
@@ -25,6 +28,9 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
 
   static WYLEngineImp* Instance();
 
+  /// Has every room, those to come included, write statistics into the log. From any thread, and makes no engine.
+  static void logStats();
+
   int init(IListener* listener, const std::string& serverUrl, const std::string& accessKey,
            const std::string& secretKey) override;
   int init(IListener* listener, const std::string& serverUrl, const std::string& token) override;
@@ -33,9 +39,23 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
   void release() override;
   bool isWorking() const override { return working_; }
 
+  int getRoomByRoomId(uint32_t& callId, const std::string& roomId) override;
+  int getRoomByRoomId(uint32_t callId, const std::string& roomId, RoomFunction function) override;
+  int getRoomByAppRoomId(uint32_t& callId, const std::string& appRoomId) override;
+  int getRoomByAppRoomId(uint32_t callId, const std::string& appRoomId, RoomFunction function) override;
+  int findRooms(uint32_t& /*callId*/, const std::string& /*text*/) override { return WYL_Error_Not_Implemented; }
+  int scheduleRoom(uint32_t& callId, const qelv::wyl::RoomInfo& room) override;
+  int scheduleRoom(uint32_t callId, const qelv::wyl::RoomInfo& room, RoomIdFunction function) override;
+  int cancelRoom(uint32_t& callId, const std::string& roomId) override;
+  int getUsersCount(uint32_t& callId, const std::string& roomId) override;
+  int callOutgoingDevice(uint32_t& callId, const std::string& name, const std::string& roomId, const std::string& uri,
+                         const std::string& userId) override;
+  int startMixRecord(uint32_t callId, const std::string& roomId) override;
+  int stopMixRecord(uint32_t callId, const std::string& roomId) override;
+
   using IWYLEngine::setOption;
-  int setOption(EngineOption option, const void* value) override { return options_.setOption(option, value); }
-  int setOption(EngineOption option, const std::string& text) override { return options_.setOption(option, text); }
+  int setOption(EngineOption option, const void* value) override;
+  int setOption(EngineOption option, const std::string& text) override;
   int getOption(EngineOption option, void* value) const override;
   std::string getOption(EngineOption option) const override;
 
@@ -60,8 +80,13 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
   AuthRestFulClient& restClient() override { return client_; }
   RestFulClient::Call getMcuConfigFromServer(const std::string& roomId, RestFulClient::Done done) override;
   const ServerConfig& serverConfig() const override { return serverConfig_; }
+  const AnswerTemplate& answerTemplate() override;
   RestFulClient::Call getMcuInCluster(const std::string& roomId, RestFulClient::Read read,
                                       RestFulClient::Done done) override;
+  OptionValue optionValue(EngineOption option) const override { return RTCOption::Instance()->value(option); }
+  std::string getPreferredVideoCodecName() const override {
+    return RTCOption::Instance()->getPreferredVideoCodecName();
+  }
   SystemInfo getSystemInfo() const override;
   int getProxyType() const override { return proxyType_; }
   int getDataCryptoType() const override { return dataCryptoType_; }
@@ -74,13 +99,37 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
   int start(IListener* listener, const std::function<int()>& login);
   void onAuthenticate(int result);
   void renewTokenLater();
-  void shutDown();
 
-  EngineOptions options_;
+  /// On "SDKThread": ends everything that runs, without waiting for a callback.
+  void end();
+
+  /// Of any room, for threads of the application.
+  void waitForRunningCallbacks() const;
+
+  /// Runs `ask` on "SDKThread" when the engine works.
+  int askService(rtc::FunctionView<void()> ask);
+  /// The same for a call that may have no number yet.
+  int askService(uint32_t& callId, rtc::FunctionView<void()> ask);
+  /// The same for a call whose answer goes to a function.
+  template <typename Value>
+  int askFor(uint32_t callId, const std::function<void(uint32_t callId, int result, const Value& value)>& function,
+             rtc::FunctionView<void(RoomRegister::Tell<Value> tell)> ask);
+
+  /// What takes an answer to the listener.
+  template <typename... Values>
+  auto telling(void (IListener::*callback)(uint32_t callId, int result, Values...), uint32_t callId) {
+    return [=, this](int result, const auto&... values) { this->notify(callback, callId, result, values...); };
+  }
+
+  std::string restAddress() const;
 
   // On "SDKThread".
   AuthRestFulClient client_;
+  RoomRegister register_{client_};
+  std::set<uint32_t> awaited_;  // The calls whose answers go to functions.
+  PostedTasks functions_{PostedTasks::AtEnd::leaveRunning};
   ServerConfig serverConfig_;
+  AnswerTemplate answerTemplate_;
   RoomManager rooms_{*this};
 
   std::atomic<bool> working_{false};

@@ -2,32 +2,46 @@
 
 #include <json/json.h>
 
+#include <algorithm>
 #include <atomic>
 #include <charconv>
+#include <string_view>
 
+#include "absl/strings/match.h"
+#include "wyl/httpmodule/httpclient.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
-#include "wyl/wylcommon/inputcheck.h"
-#include "wyl/wylcommon/textcodec.h"
+#include "wyl/wylcommon/module/inputcheck.h"
+#include "wyl/wylcommon/options/rtcoption.h"
+#include "wyl/wylcommon/text/format.h"
+#include "wyl/wylcommon/text/textcodec.h"
 
 namespace rtcimp {
 namespace {
 
+// Milliseconds.
+constexpr int kGetTimeout = 5'000;
+constexpr int kPostTimeout = 15'000;
+
+/// Read as JSON, the longest reply of HTTP would hold up "SDKThread" for a minute, and take gigabytes.
+constexpr size_t kLongestReply = 1024 * 1024;
+
 std::atomic<int> lastCallId{1};
-std::atomic<bool> useGet{true};
 
 std::string withQuery(std::string path, const RestFulClient::Parameters& parameters) {
   char separator = '?';
   for (const auto& [name, value] : parameters) {
     path.append(1, std::exchange(separator, '&')).append(name).append("=");
-    path += rtcbase::s_transform(value, rtcbase::url_encode);
+    path += rtcbase::s_transform(value.asString(), rtcbase::url_encode);
   }
   return path;
 }
 
 std::string asJson(const RestFulClient::Parameters& parameters) {
   Json::Value object(Json::objectValue);
-  for (const auto& [name, value] : parameters) object[name] = value;
+  for (const auto& [name, value] : parameters) {
+    if (!object.isMember(name)) object[name] = value;
+  }
   return object.toStyledString();
 }
 
@@ -36,12 +50,16 @@ int readReply(const rtcbase::RtHttpRequest& request, const std::string& path, co
   std::string problem = "request failed";
   try {
     Json::Value reply;
-    if (request.isSuccessful() && Json::Reader(Json::Features::strictMode()).parse(request.response(), reply)) {
+    const std::string text = request.isSuccessful() ? request.response() : "";
+    if (text.size() <= kLongestReply && Json::Reader(Json::Features::strictMode()).parse(text, reply)) {
       const int result = reply["ret"].asInt();
       if (result == WYL_Success) {
         read(reply);
       } else {
-        WYL_LOG(ERROR) << "request.path=" << path << "errMsg=" << reply["msg"].asString() << ",ret=" << result;
+        const Json::Value& message = reply["msg"];
+        WYL_LOG(ERROR) << "request.path=" << path
+                       << ",errMsg=" << singleLine(message.isString() ? message.asString() : message.toStyledString())
+                       << ",ret=" << result;
       }
       return result;
     }
@@ -51,6 +69,15 @@ int readReply(const rtcbase::RtHttpRequest& request, const std::string& path, co
   WYL_LOG(ERROR) << "request.path=" << path << "request failed or response parse failed. scode=" << request.getSCode()
                  << ",reason=" << problem;
   return WYL_Error_TimeOut;
+}
+
+void start(rtcbase::RtHttpRequest& request, const std::string& path, RestFulClient::Read read, RestFulClient::Done done,
+           RestFulClient::Silence silence) {
+  request.start([path, read = std::move(read), done = std::move(done), silence](rtcbase::RtHttpRequest* finished) {
+    const int failure = silence == RestFulClient::Silence::explained ? rtcbase::failureOf(*finished) : 0;
+    const int result = readReply(*finished, path, read);
+    done(failure != 0 ? failure : result);
+  });
 }
 
 }  // namespace
@@ -79,7 +106,7 @@ ServiceAddress ServiceAddress::parse(std::string url) {
 
 int RestFulClient::initWithParent(const std::string& serverUrl) {
   WYL_LOG_OF(this, INFO) << "severurl=" << serverUrl;
-  if (int result = InputStringArgValid(serverUrl)) return result;
+  WYL_RETURN_IF_FAILED(InputStringArgValid(serverUrl));
   const ServiceAddress server = ServiceAddress::parse(serverUrl);
   if (server.host.empty()) {
     WYL_LOG_OF(this, ERROR) << "url is invalid, addr = " << server.host << ",port = " << server.port;
@@ -89,28 +116,64 @@ int RestFulClient::initWithParent(const std::string& serverUrl) {
   return WYL_Success;
 }
 
-RestFulClient::Call RestFulClient::call(const std::string& path, const Parameters& parameters, Read read, Done done) {
-  Call request = rtcbase::RtHttpRequest::Create("SDK");
-  request->set_secure(server_.secure);
-  request->set_host(server_.host);
-  request->set_port(server_.port);
-  if (useGet) {
-    request->set_timeout(5000);
-    request->set_path(withQuery(server_.path + path, parameters));
-  } else {
-    request->set_timeout(15000);
+RestFulClient::Call RestFulClient::call(const std::string& path, const Parameters& parameters, Read read, Done done,
+                                        Silence silence) {
+  const bool isGet = RTCOption::Instance()->get<bool>(qelv::wyl::eo_rest_use_get);
+  Call request =
+      isGet ? requestTo(withQuery(server_.path + path, parameters), kGetTimeout) : requestTo(path, kPostTimeout);
+  if (!isGet) {
     request->set_verb(rtcbase::RtHttpRequest::Verb::POST);
-    request->set_path(path);
     request->set_content("application/json", asJson(parameters));
   }
-  request->start([path, read = std::move(read), done = std::move(done)](rtcbase::RtHttpRequest* finished) {
-    done(readReply(*finished, path, read));
+  start(*request, path, std::move(read), std::move(done), silence);
+  return request;
+}
+
+RestFulClient::Call RestFulClient::postFile(const std::string& path, const std::string& contentType,
+                                            const std::string& content, const rtcbase::HttpFile& file, int timeout,
+                                            Read read, Done done) {
+  Call request = requestTo(path, timeout);
+  request->set_verb(rtcbase::RtHttpRequest::Verb::POST);
+  request->set_content(contentType, content);
+  rtcbase::setFile(*request, file);
+  start(*request, path, std::move(read), std::move(done), Silence::timeOut);
+  return request;
+}
+
+RestFulClient::Call RestFulClient::fetch(const std::string& url, int timeout,
+                                         std::function<void(const std::optional<std::string>& bytes)> done) {
+  const size_t host = url.find("://") + 3;
+  const Call request = requestTo(url.substr(std::min(url.find('/', host), url.size())), timeout);
+  request->start([done = std::move(done)](rtcbase::RtHttpRequest* finished) {
+    done(finished->isSuccessful() ? std::optional(finished->response()) : std::nullopt);
   });
   return request;
 }
 
-int RestFulClient::nextCallId() { return ++lastCallId; }
+RestFulClient::Call RestFulClient::requestTo(const std::string& path, int timeout) const {
+  Call request = rtcbase::RtHttpRequest::Create("SDK");
+  request->set_header("Cache-Control", "no-store");  // Replies may hold tokens.
+  request->set_secure(server_.secure);
+  request->set_host(server_.host);
+  request->set_port(server_.port);
+  request->set_path(path);
+  request->set_timeout(timeout);
+  return request;
+}
 
-void RestFulClient::setUseGet(bool get) { useGet = get; }
+/// Readers of URLs disagree on what is odd, such as a user's name: the text up to the path has to be plain.
+bool RestFulClient::mayHoldToken(const std::string& url) const {
+  const std::string_view scheme = url.starts_with("https://") || server_.secure ? "https://" : "http://";
+  if (!url.starts_with(scheme) || server_.host.empty()) return false;
+  std::string_view host = std::string_view(url).substr(scheme.size());
+  host = host.substr(0, host.find('/'));
+  const size_t colon = host.find(':');
+  if (colon != std::string_view::npos && host.find_first_not_of("0123456789", colon + 1) != std::string_view::npos) {
+    return false;
+  }
+  return absl::EqualsIgnoreCase(std::string(host.substr(0, colon)), server_.host);
+}
+
+int RestFulClient::nextCallId() { return ++lastCallId; }
 
 }  // namespace rtcimp

@@ -5,10 +5,12 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "wyl/httpmodule/httpmessage.h"
 #include "wyl/rthttprequest.h"
 
 namespace rtcimp {
@@ -27,7 +29,8 @@ struct ServiceAddress {
 /// Calls to the service's REST interface. Lives on "SDKThread".
 class RestFulClient {
  public:
-  using Parameters = std::vector<std::pair<std::string, std::string>>;
+  /// Texts and numbers.
+  using Parameters = std::vector<std::pair<std::string, Json::Value>>;
 
   /// Takes what the caller needs out of a successful reply. May throw on JSON of an unexpected type, as `Json::Value`
   /// does: the reply then counts as unreadable.
@@ -41,23 +44,38 @@ class RestFulClient {
   explicit RestFulClient(const RestFulClient* parent = nullptr) : parent_(parent) {}
   virtual ~RestFulClient() = default;
 
-  int initWithParent(const std::string& serverUrl);
+  [[nodiscard]] int initWithParent(const std::string& serverUrl);
   virtual void uninitRestFul() { server_ = {}; }
   virtual std::string getToken() const { return parent_ ? parent_->getToken() : ""; }
 
   bool isSecure() const { return server_.secure; }
 
-  /// Sends the parameters in the query of a GET, or as a JSON object when the engine's option says so. `done` gets 0,
-  /// the service's own refusal, or 1014 when there was no readable reply.
-  [[nodiscard]] Call call(const std::string& path, const Parameters& parameters, Read read, Done done);
+  /// Whether an URL leads to the service's own host, and no less secretly than its calls do: tokens go nowhere else.
+  bool mayHoldToken(const std::string& url) const;
+
+  /// What `done` gets when no reply has come: 1014 for whatever reason, or the reason where the list of codes has one.
+  enum class Silence { timeOut, explained };
+
+  /// Sends the parameters in the query of a GET, or as a JSON object when the engine's option says so; of two with the
+  /// same name, that has the first. `done` gets 0, the service's own refusal, or 1014 when there was no readable reply.
+  [[nodiscard]] Call call(const std::string& path, const Parameters& parameters, Read read, Done done,
+                          Silence silence = Silence::timeOut);
+
+  /// Posts `content` and a file, which must stay as it is meanwhile. For everything, up to the last byte of the reply,
+  /// there are `timeout` milliseconds.
+  [[nodiscard]] Call postFile(const std::string& path, const std::string& contentType, const std::string& content,
+                              const rtcbase::HttpFile& file, int timeout, Read read, Done done);
+
+  /// Fetches a file of the service, whose `url` is for `mayHoldToken` to accept. `done` gets nothing when it fails.
+  [[nodiscard]] Call fetch(const std::string& url, int timeout,
+                           std::function<void(const std::optional<std::string>& bytes)> done);
 
   /// Numbers requests, and what the application is told of them, throughout the process.
   static int nextCallId();
 
-  /// Whether parameters go into a GET. For every client of the process.
-  static void setUseGet(bool useGet);
-
  private:
+  Call requestTo(const std::string& path, int timeout) const;
+
   const RestFulClient* const parent_;
   ServiceAddress server_;
 };

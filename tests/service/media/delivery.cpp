@@ -46,6 +46,7 @@ bool Delivery::takes(const RtpPacket& packet) {
 void Delivery::adapt(RtpPacket& packet) {
   packet.setSsrc(sizes_.front());
   packet.setNumber(numbering_.toReceiver(packet.number()));
+  sent_[packet.number() % sent_.size()] = Clock::now();
   packet.setTime(packet.time() + timeShift_);
   packet.setPicture(packet.picture() + pictureShift_);
 }

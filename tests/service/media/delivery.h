@@ -1,6 +1,7 @@
 #ifndef TESTS_SERVICE_MEDIA_DELIVERY_H_
 #define TESTS_SERVICE_MEDIA_DELIVERY_H_
 
+#include <array>
 #include <chrono>
 #include <cstdint>
 #include <optional>
@@ -8,6 +9,7 @@
 #include <vector>
 
 #include "tests/service/media/numbering.h"
+#include "tests/service/media/parity.h"
 #include "tests/service/media/rtp.h"
 
 namespace wyltest {
@@ -33,7 +35,13 @@ class Delivery {
   /// And back; nothing when the receiver had another size at that time.
   std::optional<uint16_t> toSender(uint16_t number) const { return numbering_.toSender(number); }
 
-  RtpTraffic traffic;
+  /// Whether the receiver cannot have missed this packet yet: it was sent within the last round trip. What comes twice
+  /// is dropped by SRTP, and would count as lost.
+  bool isOnItsWay(uint16_t number, std::chrono::microseconds roundTrip) const {
+    return Clock::now() - sent_[number % sent_.size()] < roundTrip;
+  }
+
+  Parity parity;
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -47,6 +55,7 @@ class Delivery {
   uint32_t lastTime_ = 0;  // These two as the receiver has them.
   uint16_t lastPicture_ = 0;
   Clock::time_point lastArrival_;
+  std::array<Clock::time_point, 512> sent_;  // By the receiver's numbers.
 };
 
 }  // namespace wyltest

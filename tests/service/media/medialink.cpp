@@ -10,8 +10,14 @@ bool isDtls(std::string_view packet) { return !packet.empty() && packet[0] >= 20
 void MediaLink::use(std::shared_ptr<MediaPath> path) {
   const bool hadPath = std::exchange(path_, std::move(path)) != nullptr;
   if (!dtls_) dtls_.emplace(Dtls::kActive);
-  if (!srtp_) return shakeHands("");  // Clients check their path several times a second, which is often enough.
+  if (!srtp_) return shakeHands("");
   if (!hadPath) ready_();
+}
+
+bool MediaLink::goOn() {
+  if (!dtls_ || srtp_) return false;
+  shakeHands("");
+  return true;
 }
 
 std::string MediaLink::receive(std::string_view packet) {

@@ -27,6 +27,8 @@ class MediaLink {
   explicit MediaLink(std::function<void()> ready) : ready_(std::move(ready)) {}
 
   void use(std::shared_ptr<MediaPath> path);
+  /// Says again what got lost of the handshake, when it is time. False when there is none under way.
+  bool goOn();
   /// If this is the one in use, nothing is sent until there is another.
   void lose(const MediaPath& path) {
     if (path_.get() == &path) path_.reset();

@@ -2,58 +2,57 @@
 #define TESTS_SERVICE_MEDIA_MEDIASTREAM_H_
 
 #include <chrono>
+#include <cstdint>
 #include <map>
+#include <memory>
 #include <vector>
 
+#include "tests/service/media/missingpackets.h"
 #include "tests/service/media/reception.h"
 #include "tests/service/media/rtp.h"
+#include "wyl/mediaext/rsfec/rsfecdecoder.h"
 
 namespace wyltest {
 
 /// What a client sends under one SSRC.
 class MediaStream {
  public:
-  void add(const RtpPacket& packet) {
-    traffic.add(packet);
-    reception.onPacket(packet.number());
-    if (receivers_.empty()) return;
-    recent_.resize(kKept, RtpPacket(""));
-    recent_[packet.number() % kKept] = packet;
-  }
+  /// Takes a packet of it. Returns what can be handed on by that: this packet, unless it was there already, and what
+  /// could be rebuilt.
+  std::vector<RtpPacket> add(const RtpPacket& packet);
+  /// The same with a packet of the parity that the client sends for this stream.
+  std::vector<RtpPacket> addParity(const RtpPacket& parity);
+
   /// For a receiver that missed it. Null when the packet did not come, or long ago.
-  const RtpPacket* find(uint16_t number) const {
-    if (recent_.empty()) return nullptr;
-    const RtpPacket& packet = recent_[number % kKept];
-    return !packet.bytes().empty() && packet.number() == number ? &packet : nullptr;
-  }
+  const RtpPacket* find(uint16_t number) const;
+  /// What to ask the client for now.
+  std::vector<uint16_t> missing();
+  bool isComplete() const { return missing_.empty(); }
 
   /// Whether it is time to ask for a key frame. Clients ignore requests that follow each other too soon.
-  bool mayAskForKeyFrame() {
-    const auto now = std::chrono::steady_clock::now();
-    if (now - lastKeyFrameRequest_ < kKeyFrameRequestInterval) return false;
-    lastKeyFrameRequest_ = now;
-    return true;
-  }
+  bool mayAskForKeyFrame();
 
   /// Those who get it, by node id, and the SSRC under which they do.
   const std::map<int, uint32_t>& receivers() const { return receivers_; }
   void addReceiver(int nodeId, uint32_t ssrc) { receivers_[nodeId] = ssrc; }
-  void removeReceiver(int nodeId) {
-    receivers_.erase(nodeId);
-    // Clients come with new SSRCs all day long, and never say that one has ended.
-    if (receivers_.empty()) recent_ = {};
-  }
+  void removeReceiver(int nodeId);
 
   RtpTraffic traffic;
   Reception reception;
+  bool isSound = false;
 
  private:
-  static constexpr int kKept = 512;
-  static constexpr std::chrono::milliseconds kKeyFrameRequestInterval{100};
+  using Clock = std::chrono::steady_clock;
+
+  void keep(const RtpPacket& packet);
+  std::vector<RtpPacket> keepAll(const rtcfec::RsfecDecoder::Packets& rebuilt);
 
   std::map<int, uint32_t> receivers_;
   std::vector<RtpPacket> recent_;
-  std::chrono::steady_clock::time_point lastKeyFrameRequest_;
+  MissingPackets missing_;
+  std::unique_ptr<rtcfec::RsfecDecoder> decoder_;  // While there is parity.
+  Clock::time_point lastParity_;
+  Clock::time_point lastKeyFrameRequest_;
 };
 
 }  // namespace wyltest

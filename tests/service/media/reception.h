@@ -17,10 +17,10 @@ class Reception {
   void onPacket(uint16_t number);
   void onSenderReport(std::string_view report);
 
-  /// Whether something came since the last report.
-  bool hasNews() const { return received_ > reportedReceived_; }
-  /// What a receiver report says about the stream.
-  std::string report(uint32_t ssrc);
+  /// Whether enough came since the last report to say something.
+  bool isReportDue() const;
+  /// What a receiver report says about the stream. To its own losses it adds those that happen behind this server.
+  std::string report(uint32_t ssrc, double lossBehind);
 
  private:
   using Clock = std::chrono::steady_clock;
@@ -31,6 +31,8 @@ class Reception {
   int64_t received_ = 0;
   int64_t reportedExpected_ = 0;
   int64_t reportedReceived_ = 0;
+
+  Clock::time_point lastReport_;
 
   uint32_t senderTime_ = 0;
   Clock::time_point senderReportArrival_;

@@ -41,6 +41,9 @@ void readPart(std::string_view part, RtcpNews* news) {
   if (type == RtcpType::kTransportFeedback && count == kPacketsMissing) {
     readMissing(body.substr(8), &news->missing[subject]);
   }
+  if (type == RtcpType::kTransportFeedback && count == kArrivals) {
+    news->arrivals.push_back(readTransportFeedback(body.substr(8)));
+  }
   if (type != RtcpType::kPayloadFeedback) return;
   if (count == kPictureLoss) news->undecodable.insert(subject);
   if (count == kFullIntraRequest) {

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "tests/service/media/transportfeedback.h"
+
 namespace wyltest {
 
 /// What a client says about streams in RTCP (RFC 3550, 4585 and 5104), as far as it is for others. By SSRC.
@@ -17,10 +19,15 @@ struct RtcpNews {
   /// What it receives: the numbers of packets that it misses, and the streams that it cannot decode before a key frame.
   std::map<uint32_t, std::vector<uint16_t>> missing;
   std::set<uint32_t> undecodable;
+  /// And whatever the stream: which packets arrive.
+  std::vector<TransportReport> arrivals;
 };
 RtcpNews readRtcp(std::string_view packet);
 
 enum class RtcpType { kSenderReport = 200, kReceiverReport = 201, kTransportFeedback = 205, kPayloadFeedback = 206 };
+
+/// A format of kTransportFeedback.
+constexpr int kArrivals = 15;
 
 /// A packet of RTCP from this server. `count` is what stands beside the type: a number of reports, or a format.
 std::string rtcpPacket(RtcpType type, int count, std::string_view body);

@@ -5,17 +5,35 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "tests/service/net/numbers.h"
 
 namespace wyltest {
 
-/// A packet of RTP (RFC 3550) that SRTP has let through: its header is whole.
+/// A packet of RTP (RFC 3550).
 class RtpPacket {
  public:
   explicit RtpPacket(std::string bytes) : bytes_(std::move(bytes)) {}
 
+  struct Header {
+    int type;
+    uint16_t number;
+    uint32_t time;
+    uint32_t ssrc;
+  };
+  /// One that has a transport number, which is 0 yet.
+  RtpPacket(const Header& header, std::string_view payload);
+
+  /// Whether it has the header that it claims to have. All but this method rely on it; SRTP sees to it.
+  bool isWhole() const;
+
   const std::string& bytes() const { return bytes_; }
+  std::string_view payload() const { return std::string_view(bytes_).substr(payloadStart()); }
+
+  /// Of the payload. Nobody tells this server what the types mean, but all clients number them alike.
+  int type() const { return bytes_[1] & 0x7f; }
+  bool isSound() const;
 
   uint32_t ssrc() const { return readNumber(field(8, 4)); }
   void setSsrc(uint32_t ssrc) { write(8, ssrc, 4); }
@@ -39,6 +57,9 @@ class RtpPacket {
   /// Without effect on a packet that has none.
   void setTransportNumber(uint16_t number);
 
+  /// The packet as parity covers it: without what everybody on the way writes anew.
+  std::vector<uint8_t> lasting() const;
+
  private:
   static constexpr size_t kHeaderSize = 12;
 
@@ -51,7 +72,10 @@ class RtpPacket {
   }
   /// Where the extensions begin, with their kind and length, and what follows them.
   size_t extensions() const { return kHeaderSize + 4 * (bytes_[0] & 0x0f); }
-  size_t payload() const;
+  size_t payloadStart() const;
+  /// Calls `visit` with the id, the position and the length of each.
+  template <typename Visitor>
+  void visitExtensions(const Visitor& visit) const;
   /// Where these numbers are; 0 without one.
   size_t findPicture() const;
   size_t findTransportNumber() const;

@@ -44,10 +44,10 @@ std::string Srtp::decipher(std::string_view packet) {
   return bytes;
 }
 
-Srtp::Session Srtp::makeSession(srtp_ssrc_type_t direction, srtp_profile_t profile, std::string key) {
+Srtp::Session Srtp::makeSession(srtp_ssrc_type_t direction, int profile, std::string key) {
   srtp_policy_t policy = {};
-  srtp_crypto_policy_set_from_profile_for_rtp(&policy.rtp, profile);
-  srtp_crypto_policy_set_from_profile_for_rtcp(&policy.rtcp, profile);
+  srtp_crypto_policy_set_from_profile_for_rtp(&policy.rtp, static_cast<srtp_profile_t>(profile));
+  srtp_crypto_policy_set_from_profile_for_rtcp(&policy.rtcp, static_cast<srtp_profile_t>(profile));
   policy.ssrc.type = direction;
   policy.key = reinterpret_cast<unsigned char*>(key.data());
   policy.window_size = kWindow;

@@ -10,7 +10,7 @@
 namespace wyltest {
 
 struct SrtpKeys {
-  srtp_profile_t profile;
+  int profile;        ///< The number that DTLS has for it.
   std::string local;  ///< These two are key and salt.
   std::string remote;
 };
@@ -38,7 +38,7 @@ class Srtp {
     void operator()(srtp_t session) const { srtp_dealloc(session); }
   };
   using Session = std::unique_ptr<srtp_ctx_t, Free>;
-  static Session makeSession(srtp_ssrc_type_t direction, srtp_profile_t profile, std::string key);
+  static Session makeSession(srtp_ssrc_type_t direction, int profile, std::string key);
 
   const Session outgoing_;
   const Session incoming_;

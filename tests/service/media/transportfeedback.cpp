@@ -1,5 +1,6 @@
 #include "tests/service/media/transportfeedback.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "tests/service/media/rtcp.h"
@@ -7,8 +8,6 @@
 
 namespace wyltest {
 namespace {
-
-constexpr int kFormat = 15;
 
 /// Times are in quarters of a millisecond, and the first is counted from a multiple of this.
 using Tick = std::chrono::duration<int64_t, std::ratio<1, 4000>>;
@@ -21,7 +20,32 @@ enum Symbol { kMissing = 0, kSmallStep = 1, kLargeStep = 2 };
 constexpr int kSymbolsInChunk = 7;
 constexpr int kChunkOfSymbols = 3;  // In the highest two bits: symbols of two bits follow.
 
+/// What a chunk of 16 bits says of the next packets: one symbol for many, or one each, of one bit or of two.
+void readChunk(unsigned chunk, std::vector<bool>* arrivals) {
+  const bool isRun = !(chunk >> 15);
+  if (isRun) {
+    arrivals->insert(arrivals->end(), chunk & 0x1fff, chunk >> 13 != kMissing);
+    return;
+  }
+  const int bits = chunk >> 14 & 1 ? 2 : 1;
+  for (int shift = 14 - bits; shift >= 0; shift -= bits) {
+    arrivals->push_back((chunk >> shift & ((1 << bits) - 1)) != kMissing);
+  }
+}
+
 }  // namespace
+
+TransportReport readTransportFeedback(std::string_view body) {
+  constexpr size_t kHeader = 8;
+  if (body.size() < kHeader) return {};
+  TransportReport report = {.first = static_cast<uint16_t>(readNumber(body.substr(0, 2))), .arrivals = {}};
+  const size_t count = readNumber(body.substr(2, 2));
+  for (size_t at = kHeader; at + 2 <= body.size() && report.arrivals.size() < count; at += 2) {
+    readChunk(readNumber(body.substr(at, 2)), &report.arrivals);
+  }
+  report.arrivals.resize(std::min(report.arrivals.size(), count));
+  return report;
+}
 
 void TransportFeedback::add(uint16_t transportNumber, Clock::time_point arrival) {
   const int64_t number = numbers_.of(transportNumber);
@@ -53,7 +77,7 @@ std::string TransportFeedback::take(uint32_t ssrc) {
     chunks += numberBytes(chunk, 2);
   }
   arrivals_.clear();
-  return rtcpPacket(RtcpType::kTransportFeedback, kFormat,
+  return rtcpPacket(RtcpType::kTransportFeedback, kArrivals,
                     numberBytes(ssrc, 4) + numberBytes(first, 2) + numberBytes(next_ - first, 2) +
                         numberBytes(reference, 3) + numberBytes(taken_++, 1) + chunks + steps);
 }

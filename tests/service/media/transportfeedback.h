@@ -5,10 +5,20 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "tests/service/media/longnumber.h"
 
 namespace wyltest {
+
+/// What a client says of packets that went to it, in the order of their transport numbers.
+struct TransportReport {
+  uint16_t first;
+  std::vector<bool> arrivals;
+};
+/// Reads what follows the SSRCs in such a packet.
+TransportReport readTransportFeedback(std::string_view body);
 
 /// Notes when a client's packets arrive, and tells the client, which learns from it how much it may send: the RTCP of
 /// draft-holmer-rmcat-transport-wide-cc-extensions-01. A client that is not told sends less and less.

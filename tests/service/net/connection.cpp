@@ -50,6 +50,11 @@ void Connection::hold(bool held) {
   write();
 }
 
+void Connection::ignore(bool ignored) {
+  ignored_ = ignored;
+  if (socket_.isOpen()) onReady();
+}
+
 sockaddr_in Connection::clientAddress() const {
   sockaddr_in address = {};
   socklen_t length = sizeof(address);
@@ -62,7 +67,7 @@ void Connection::watch() {
 }
 
 void Connection::onReady() {
-  while (read()) {
+  while (!ignored_ && read()) {
   }
   write();
 }

@@ -32,6 +32,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   /// While held, nothing leaves.
   void hold(bool held);
+  /// While ignored, nothing is read.
+  void ignore(bool ignored);
 
  protected:
   /// Uses what it can of the bytes not used so far and returns how many those were; 0 waits for more.
@@ -62,6 +64,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::string unsent_;
   bool writesSoon_ = false;
   bool held_ = false;
+  bool ignored_ = false;
   bool ending_ = false;
 };
 

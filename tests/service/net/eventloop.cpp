@@ -54,9 +54,7 @@ void EventLoop::unwatch(const Descriptor& socket) {
   watched_.erase(socket.get());
 }
 
-void EventLoop::after(std::chrono::milliseconds delay, Task task) {
-  timers_.emplace(Clock::now() + delay, std::move(task));
-}
+void EventLoop::after(Clock::duration delay, Task task) { timers_.emplace(Clock::now() + delay, std::move(task)); }
 
 void EventLoop::work() {
   std::array<epoll_event, 256> events;

@@ -16,6 +16,7 @@ namespace wyltest {
 class EventLoop {
  public:
   using Task = std::function<void()>;
+  using Clock = std::chrono::steady_clock;
 
   EventLoop();
   ~EventLoop();
@@ -34,11 +35,9 @@ class EventLoop {
   void watch(const Descriptor& socket, Task ready);
   void unwatch(const Descriptor& socket);
 
-  void after(std::chrono::milliseconds delay, Task task);
+  void after(Clock::duration delay, Task task);
 
  private:
-  using Clock = std::chrono::steady_clock;
-
   void work();
   int millisecondsToNextTimer() const;
   void runPosted();

@@ -43,7 +43,7 @@ std::map<std::string, std::string> queryParameters(std::string_view query) {
   while (!query.empty()) {
     std::string_view value = cut(&query, "&");
     const std::string name = percentDecoded(cut(&value, "="));
-    parameters[name] = percentDecoded(value);
+    parameters.emplace(name, percentDecoded(value));  // Of two with one name, the first counts.
   }
   return parameters;
 }

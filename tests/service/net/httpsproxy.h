@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "tests/service/net/http.h"
 #include "tests/service/net/server.h"
 
 namespace wyltest {
@@ -14,14 +15,21 @@ class HttpsProxy : public Server {
   explicit HttpsProxy(EventLoop& loop);
 
   int port() const { return port_; }
+  /// Asks for the password by Digest from now on, in a reply with a very long line.
+  void askForPassword(const std::string& user, const std::string& password);
+
   /// The hosts and ports that were asked for.
   std::vector<std::string> targets() const;
 
  private:
   class End;
   void onCut() override {}
+  bool knows(const HttpRequest& request) const;
 
-  std::vector<std::string> targets_;  // Of the loop's thread.
+  // Of the loop's thread.
+  std::string user_;
+  std::string password_;
+  std::vector<std::string> targets_;
   const int port_;
 };
 

@@ -9,6 +9,13 @@ void Server::staySilent(bool silent) {
   });
 }
 
+void Server::hang(bool hanging) {
+  loop_.run([&] {
+    hanging_ = hanging;
+    for (const auto& connection : std::set(connections_)) connection->ignore(hanging);
+  });
+}
+
 void Server::cutConnections() {
   loop_.run([this] {
     for (const auto& connection : std::set(connections_)) connection->close();
@@ -57,6 +64,7 @@ void Server::accept(Entrance& entrance) {
     const std::shared_ptr<Connection> connection = entrance.makeConnection();
     connections_.insert(connection);
     connection->hold(silent_);
+    connection->ignore(hanging_);
     connection->start(loop_, std::move(socket), entrance.tls, latency_,
                       [this, connection = connection.get()] { connections_.erase(connection->shared_from_this()); });
   }

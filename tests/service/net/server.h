@@ -20,6 +20,9 @@ class Server {
   /// A silent server takes connections and reads, but nothing leaves it before it speaks again.
   void staySilent(bool silent);
 
+  /// A server that hangs takes connections and reads nothing, so that its clients can send no more at some point.
+  void hang(bool hanging);
+
   /// Closes every connection. `next...` goes on with what arrives from now on.
   void cutConnections();
 
@@ -69,6 +72,7 @@ class Server {
   std::list<Entrance> entrances_;
   std::set<std::shared_ptr<Connection>> connections_;
   bool silent_ = false;
+  bool hanging_ = false;
 };
 
 }  // namespace wyltest

@@ -19,7 +19,10 @@ CaptureFactory* CaptureFactory::Instance() {
   return GlobalManager::Instance().GetOrCreate<CaptureFactory>("CaptureFactory").get();
 }
 
-CaptureFactory::CaptureFactory(FindDevices findDevices) : findDevices_(std::move(findDevices)) { sweepLater(); }
+CaptureFactory::CaptureFactory(FindDevices findCameras, FindDevices findScreens)
+    : findCameras_(std::move(findCameras)), findScreens_(std::move(findScreens)) {
+  sweepLater();
+}
 
 CaptureFactory::~CaptureFactory() {
   webrtc::MutexLock lock(&lock_);
@@ -27,13 +30,22 @@ CaptureFactory::~CaptureFactory() {
 }
 
 std::shared_ptr<VideoCapturer> CaptureFactory::GetVideoCapture(const std::string& deviceId) {
+  return getOrOpen(deviceId, findCameras_,
+                   [&](const CaptureDevice& camera) { return camera.uniqueId == deviceId || camera.name == deviceId; });
+}
+
+std::shared_ptr<VideoCapturer> CaptureFactory::GetScreenCapture(const std::string& deviceId) {
+  // Any window may have the title that another one has for an id.
+  return getOrOpen(deviceId, findScreens_, [&](const CaptureDevice& screen) { return screen.uniqueId == deviceId; });
+}
+
+std::shared_ptr<VideoCapturer> CaptureFactory::getOrOpen(const std::string& deviceId, const FindDevices& findDevices,
+                                                         const Matches& matches) {
   if (auto capturer = FindVideoCapture(deviceId)) return capturer;
 
   webrtc::MutexLock opening(&opening_);
-  const std::vector<CaptureDevice> devices = findDevices_();
-  const auto device = std::find_if(devices.rbegin(), devices.rend(), [&](const CaptureDevice& candidate) {
-    return candidate.uniqueId == deviceId || candidate.name == deviceId;
-  });
+  const std::vector<CaptureDevice> devices = findDevices();
+  const auto device = std::find_if(devices.rbegin(), devices.rend(), matches);
   if (device != devices.rend()) {
     if (auto capturer = FindVideoCapture(device->uniqueId)) return capturer;
     if (auto capturer = device->open()) {

@@ -16,9 +16,10 @@
 
 namespace rtcimp {
 
-/// One capturer for each device, shared by everything that shows or sends its picture. From any thread.
+/// One capturer for each camera, screen or window, shared by everything that shows or sends its picture. From any
+/// thread.
 ///
-/// The factory keeps no capturer alive. A camera closes when its last holder lets go; the capturer of an external
+/// The factory keeps no capturer alive. A device closes when its last holder lets go; the capturer of an external
 /// input, which the application holds, is stopped within a second after everybody else has let go.
 class CaptureFactory {
  public:
@@ -27,11 +28,14 @@ class CaptureFactory {
   /// The process's factory, made by the first call. Lives until the global registry is destroyed.
   static CaptureFactory* Instance();
 
-  explicit CaptureFactory(FindDevices findDevices = captureDevices);
+  explicit CaptureFactory(FindDevices findCameras = captureDevices, FindDevices findScreens = screenDevices);
   ~CaptureFactory();
 
   /// Opens the camera with that id, or else that name, unless it is open. Null when that fails.
   std::shared_ptr<VideoCapturer> GetVideoCapture(const std::string& deviceId);
+
+  /// The same for the screen or window with that id.
+  std::shared_ptr<VideoCapturer> GetScreenCapture(const std::string& deviceId);
 
   /// Null when nobody uses the device.
   std::shared_ptr<VideoCapturer> FindVideoCapture(const std::string& deviceId);
@@ -48,10 +52,14 @@ class CaptureFactory {
   int32_t GetCaptureFps() const { return captureFps_; }
 
  private:
+  using Matches = std::function<bool(const CaptureDevice&)>;
+
+  std::shared_ptr<VideoCapturer> getOrOpen(const std::string& deviceId, const FindDevices& findDevices,
+                                           const Matches& matches);
   void sweepLater();
   void sweep();
 
-  const FindDevices findDevices_;
+  const FindDevices findCameras_, findScreens_;
   std::atomic<int32_t> captureFps_{15};
 
   webrtc::Mutex opening_;  // Held while a camera is opened: two callers who ask at once get the same capturer.

@@ -2,26 +2,12 @@
 
 #include <openssl/err.h>
 
-#include <utility>
-
-#include "rtc_base/synchronization/mutex.h"
-#include "rtc_base/thread_annotations.h"
-#include "wyl/resultcode.h"
+#include "wyl/wylcommon/text/textcodec.h"
 
 namespace rtcbase {
 namespace {
 
 constexpr size_t kBlock = 16;
-
-struct Setting {
-  webrtc::Mutex lock;
-  std::string iv RTC_GUARDED_BY(lock) = std::string(kBlock, '\0');
-};
-
-Setting& setting() {
-  static auto& setting = *new Setting;
-  return setting;
-}
 
 const EVP_CIPHER* cipherForKeyOf(size_t length) {
   switch (length) {
@@ -39,21 +25,18 @@ const unsigned char* bytesOf(std::string_view text) { return reinterpret_cast<co
 
 }  // namespace
 
-int SetSignalIv(const std::string& iv) {
-  if (iv.size() != kBlock) return WYL_Error_Invalid_Arg;
-  webrtc::MutexLock lock(&setting().lock);
-  setting().iv = iv;
-  return WYL_Success;
+std::string SignalVector() {
+  constexpr std::string_view kHex = WYL_SIGNAL_VECTOR;
+  std::string vector(kBlock, '\0');
+  from_hex(vector.data(), vector.size(), kHex.data(), kHex.size());
+  return vector;
 }
 
-std::optional<DataEncoding> DataEncoding::withKey(const std::string& key) {
+std::optional<DataEncoding> DataEncoding::withKey(const std::string& key, const std::string& vector) {
   const EVP_CIPHER* const cipher = cipherForKeyOf(key.size());
-  if (!cipher) return {};
+  if (!cipher || vector.size() != kBlock) return {};
   DataEncoding encoding;
-  {
-    webrtc::MutexLock lock(&setting().lock);
-    encoding.iv_ = setting().iv;
-  }
+  encoding.iv_ = vector;
   encoding.encoder_.reset(EVP_CIPHER_CTX_new());
   encoding.decoder_.reset(EVP_CIPHER_CTX_new());
   EVP_EncryptInit_ex(encoding.encoder_.get(), cipher, nullptr, bytesOf(key), nullptr);

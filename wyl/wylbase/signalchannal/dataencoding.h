@@ -10,9 +10,9 @@
 
 namespace rtcbase {
 
-/// The initialisation vector that every enciphered PDU starts from: 16 bytes, the same as the service's, all 0 until
-/// this is called. Counts for connections that are made afterwards. From any thread.
-int SetSignalIv(const std::string& iv);
+/// The initialisation vector that every enciphered PDU starts from, the same as the service's: the kit's build setting
+/// `WYL_SIGNAL_VECTOR`.
+std::string SignalVector();
 
 /// How the PDUs of a connection travel: a frame body is the PDU itself or, with a key, its AES-CBC cipher text. The
 /// client's first body begins with a plain header that tells which.
@@ -20,8 +20,8 @@ class DataEncoding {
  public:
   DataEncoding() = default;  ///< Without a key.
 
-  /// Nothing unless the key has 16, 24 or 32 bytes.
-  static std::optional<DataEncoding> withKey(const std::string& key);
+  /// Nothing unless the key has 16, 24 or 32 bytes, and the vector 16.
+  static std::optional<DataEncoding> withKey(const std::string& key, const std::string& vector = SignalVector());
 
   /// Of the body for a PDU of that length.
   size_t bodyLength(size_t pduLength) const;

@@ -42,16 +42,29 @@ class SignalChannel {
   virtual void connect(const Server& server, const rtc::ProxyInfo& proxy) = 0;
 
   /// Takes all of it, and sends it as fast as the network does.
-  virtual void send(std::vector<std::string> bodies) = 0;
+  virtual void send(const std::vector<std::string>& bodies) = 0;
 
-  /// Ends the connection and the calls to the owner.
+  /// Ends the connection and the calls to the owner. What was sent before still leaves, if the network takes it.
   virtual void close() = 0;
+
+  /// The same at once: what has not arrived by now never does.
+  virtual void abort() = 0;
+
+  /// How many of the bodies that `send` got, from the first, have reached the other end's system. It is counted when
+  /// the connection is aborted, and known at the latest when the next channel has connected; then it outlives this one.
+  using Delivered = std::shared_ptr<const std::atomic<size_t>>;
+  Delivered delivered() const { return delivered_; }
+
+  /// Whether an HTTPS proxy is between the two ends.
+  bool isThroughHttps() const { return isThroughHttps_; }
 
   /// When the last byte came, on the clock of `rtc::TimeMillis`.
   int64_t lastReceived() const { return lastReceived_; }
 
  protected:
+  bool isThroughHttps_ = false;
   std::atomic<int64_t> lastReceived_{0};
+  const std::shared_ptr<std::atomic<size_t>> delivered_ = std::make_shared<std::atomic<size_t>>(0);
 };
 
 /// Closes the channel when it lets go, which the owner may do while the channel is calling it.

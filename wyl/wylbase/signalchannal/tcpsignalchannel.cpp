@@ -9,16 +9,22 @@ namespace rtcbase {
 
 void TCPSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy) {
   const rtc::SocketAddress asked(server.host, server.port);
-  const bool isDirect = proxy.type == rtc::PROXY_NONE;
   connector_.connect({.host = server.host, .port = server.port}, proxy,
-                     [this, asked, isDirect](std::unique_ptr<rtc::Socket> socket, int error) {
+                     [this, asked](std::unique_ptr<rtc::Socket> socket, int error) {
                        if (!socket) return onClosed(nullptr, error);
+                       const bool isDirect = connector_.proxy().type == rtc::PROXY_NONE;
+                       isThroughHttps_ = connector_.proxy().type == rtc::PROXY_HTTPS;
                        onConnected(std::move(socket), isDirect ? connector_.address() : asked);
                      });
 }
 
-void TCPSignalChannel::send(std::vector<std::string> bodies) {
-  for (const std::string& body : bodies) appendFrame(body, &outgoing_);
+void TCPSignalChannel::send(const std::vector<std::string>& bodies) {
+  for (const std::string& body : bodies) {
+    const size_t start = outgoing_.size();
+    appendFrame(body, &outgoing_);
+    end_ += outgoing_.size() - start;
+    deliveries_.add(connector_.descriptor(), end_);
+  }
   onWritable(socket_.get());
 }
 
@@ -28,12 +34,21 @@ void TCPSignalChannel::close() {
   if (socket_) socket_->Close();
 }
 
+void TCPSignalChannel::abort() {
+  if (socket_) {
+    *delivered_ = deliveries_.delivered(connector_.descriptor());
+    resetConnection(connector_.descriptor());
+  }
+  close();
+}
+
 void TCPSignalChannel::onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server) {
   socket_ = std::move(socket);
   socket_->SignalReadEvent.connect(this, &TCPSignalChannel::onReadable);
   socket_->SignalWriteEvent.connect(this, &TCPSignalChannel::onWritable);
   socket_->SignalCloseEvent.connect(this, &TCPSignalChannel::onClosed);
   lastReceived_ = rtc::TimeMillis();
+  end_ = DeliveryCount::bytesGiven(connector_.descriptor());
   owner_->onConnected(server, socket_->GetLocalAddress());
   onReadable(socket_.get());  // What came before is not announced any more.
 }

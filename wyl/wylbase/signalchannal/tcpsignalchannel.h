@@ -1,6 +1,7 @@
 #ifndef WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_
 #define WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "wyl/wylbase/signalchannal/signalchannel.h"
 #include "wyl/wylbase/signalchannal/streamframes.h"
 #include "wyl/wylbase/socket/connector.h"
+#include "wyl/wylbase/socket/deliverycount.h"
 
 namespace rtcbase {
 
@@ -18,8 +20,9 @@ class TCPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
   explicit TCPSignalChannel(Owner& owner) : owner_(&owner) {}
 
   void connect(const Server& server, const rtc::ProxyInfo& proxy) override;
-  void send(std::vector<std::string> bodies) override;
+  void send(const std::vector<std::string>& bodies) override;
   void close() override;
+  void abort() override;
 
  private:
   void onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server);
@@ -31,6 +34,8 @@ class TCPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
   Connector connector_;
   std::unique_ptr<rtc::Socket> socket_;
   FrameReader incoming_;
+  DeliveryCount deliveries_;
+  uint64_t end_ = 0;  // Of the last frame, in all that the connection gets.
   std::string outgoing_;
   size_t sent_ = 0;  // Of `outgoing_`.
 };

@@ -1,10 +1,15 @@
 #include "wyl/wylbase/signalchannal/websocketthread.h"
 
+#include <fcntl.h>
 #include <openssl/ssl.h>
 #include <signal.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
 
 #include <string_view>
 
+#include "rtc_base/ip_address.h"
 #include "rtc_base/socket_server.h"
 #include "wyl/global/globalmanager.h"
 #include "wyl/log/log.h"
@@ -32,9 +37,47 @@ void dropAddressAsName(const SSL* connection, int event, int) {
   }
 }
 
+/// libwebsockets takes no connections that others have made. So it connects to this socket of our own, and before it
+/// says a word its end is replaced.
+class Doorstep {
+ public:
+  Doorstep() {
+    sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
+    auto* const generic = reinterpret_cast<sockaddr*>(&address);
+    // The system chooses a name, which begins with a NUL.
+    if (bind(listening_, generic, sizeof(address.sun_family)) != 0) WYL_LOG(ERROR) << "no socket for libwebsockets";
+    listen(listening_, SOMAXCONN);
+    socklen_t size = sizeof(address);
+    getsockname(listening_, generic, &size);
+    address_ = "+@" + std::string(address.sun_path + 1, size - sizeof(address.sun_family) - 1);
+  }
+  ~Doorstep() { close(listening_); }
+
+  /// In the words of libwebsockets.
+  const char* address() const { return address_.c_str(); }
+
+  /// The one that the next client gets.
+  void put(int connection) { connection_ = connection; }
+  void handOver(int client) {
+    dup3(connection_, client, O_CLOEXEC);
+    for (int other = 0; other >= 0;) {
+      other = accept4(listening_, nullptr, nullptr, SOCK_CLOEXEC);
+      if (other >= 0) close(other);
+    }
+  }
+
+ private:
+  const int listening_ = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+  std::string address_;
+  int connection_ = -1;
+};
+
 /// A negative answer ends the connection.
 int onEvent(lws* socket, lws_callback_reasons reason, void* user, void* data, size_t length) {
   switch (reason) {
+    case LWS_CALLBACK_WSI_CREATE:  // Connected.
+      static_cast<Doorstep*>(lws_context_user(lws_get_context(socket)))->handOver(lws_get_socket_fd(socket));
+      return 0;
     case LWS_CALLBACK_CLIENT_APPEND_HANDSHAKE_HEADER:
       return addUserAgent(socket, static_cast<unsigned char**>(data), length);
     case LWS_CALLBACK_OPENSSL_LOAD_EXTRA_CLIENT_VERIFY_CERTS:  // The context for TLS is ready.
@@ -44,6 +87,7 @@ int onEvent(lws* socket, lws_callback_reasons reason, void* user, void* data, si
     case LWS_CALLBACK_CLIENT_ESTABLISHED:
     case LWS_CALLBACK_CLIENT_RECEIVE:
     case LWS_CALLBACK_CLIENT_WRITEABLE:
+    case LWS_CALLBACK_CLIENT_CLOSED:
     case LWS_CALLBACK_WSI_DESTROY:
       return user ? static_cast<WebSocketThread::Client*>(user)->onEvent(reason, data, length) : 0;
     default:
@@ -52,16 +96,6 @@ int onEvent(lws* socket, lws_callback_reasons reason, void* user, void* data, si
 }
 
 const lws_protocols kProtocols[] = {{"websocket_sdk", &onEvent, 0, 0, 0, nullptr, 0}, {}};
-
-/// As libwebsockets reads it. Without a text it would take the proxy of the environment.
-std::string textOf(const rtc::ProxyInfo& proxy) {
-  if (proxy.type == rtc::PROXY_NONE) return "0.0.0.0:0";
-  const std::string address = rtc::SocketAddress(proxy.address.ipaddr(), proxy.address.port()).ToString();
-  if (proxy.username.empty()) return address;
-  std::string password(proxy.password.GetLength(), '\0');
-  proxy.password.CopyTo(password.data(), /*nullterminate=*/false);
-  return proxy.username + ":" + password + "@" + address;
-}
 
 void logLine(int, const char* line) {
   const std::string_view text(line);
@@ -79,6 +113,7 @@ class WebSocketThread::Loop : public rtc::SocketServer {
     info.port = CONTEXT_PORT_NO_LISTEN;
     info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT | LWS_SERVER_OPTION_EXPLICIT_VHOSTS;
     info.fd_limit_per_thread = kMostConnections;
+    info.user = &doorstep_;
 
     struct sigaction before;
     sigaction(SIGPIPE, nullptr, &before);
@@ -88,6 +123,7 @@ class WebSocketThread::Loop : public rtc::SocketServer {
   ~Loop() override { lws_context_destroy(context_); }
 
   lws_context* context() { return context_; }
+  Doorstep& doorstep() { return doorstep_; }
 
   bool Wait(webrtc::TimeDelta longest, bool) override {
     constexpr auto kNothing = [](lws_sorted_usec_list_t*) {};
@@ -99,6 +135,7 @@ class WebSocketThread::Loop : public rtc::SocketServer {
   rtc::Socket* CreateSocket(int, int) override { return nullptr; }
 
  private:
+  Doorstep doorstep_;
   lws_context* context_;
   lws_sorted_usec_list_t end_{};
 };
@@ -120,20 +157,18 @@ WebSocketThread::WebSocketThread() : loop_(new Loop), thread_(std::unique_ptr<rt
 
 WebSocketThread::~WebSocketThread() { thread_.Stop(); }
 
-lws* WebSocketThread::connect(const Target& target, Client* client) {
-  const rtc::SocketAddress& server = target.server;
-  const std::string address = server.IsUnresolvedIP() ? server.hostname() : server.ipaddr().ToString();
-  const std::string host = server.HostAsURIString();
-  const std::string origin = host + "/" + server.PortAsString();
+lws* WebSocketThread::connect(const Target& target, int connection, Client* client) {
+  const std::string origin = target.host + "/" + std::to_string(target.port);
+  loop_->doorstep().put(connection);
 
   lws_client_connect_info info{};
   info.context = loop_->context();
-  info.vhost = hostFor(target);
-  info.address = address.c_str();
-  info.port = server.port();
+  info.vhost = hostFor(target.secure);
+  info.address = loop_->doorstep().address();
+  info.port = target.port;
   info.ssl_connection = (target.secure ? LCCSCF_USE_SSL : 0) | LCCSCF_HTTP_NO_FOLLOW_REDIRECT;
   info.path = target.path.empty() ? "/" : target.path.c_str();
-  info.host = host.c_str();
+  info.host = target.host.c_str();
   info.origin = origin.c_str();
   info.protocol = kProtocols[0].name;
   info.alpn = "http/1.1";
@@ -142,16 +177,15 @@ lws* WebSocketThread::connect(const Target& target, Client* client) {
   return lws_client_connect_via_info(&info);
 }
 
-/// libwebsockets has proxy and TLS per virtual host. To set up TLS takes 20 ms, since it reads the system's roots.
-lws_vhost* WebSocketThread::hostFor(const Target& target) {
-  const std::string proxy = textOf(target.proxy);
-  lws_vhost*& host = hosts_[{proxy, target.secure}];
+/// To set up TLS takes 20 ms, since it reads the system's roots.
+lws_vhost* WebSocketThread::hostFor(bool secure) {
+  lws_vhost*& host = hosts_[secure];
   if (host) return host;
   lws_context_creation_info info{};
   info.port = CONTEXT_PORT_NO_LISTEN;
-  info.options = target.secure ? LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT : 0;
+  info.options = secure ? LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT : 0;
   info.protocols = kProtocols;
-  info.http_proxy_address = proxy.c_str();
+  info.http_proxy_address = "0.0.0.0:0";  // None. Without this it would take the proxy of the environment.
   info.ssl_client_options_set = SSL_OP_NO_TLSv1 | SSL_OP_NO_TLSv1_1;
   return host = lws_create_vhost(loop_->context(), &info);
 }

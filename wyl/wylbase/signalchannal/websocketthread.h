@@ -3,13 +3,10 @@
 
 #include <libwebsockets.h>
 
-#include <map>
 #include <memory>
 #include <string>
 #include <utility>
 
-#include "rtc_base/proxy_info.h"
-#include "rtc_base/socket_address.h"
 #include "rtc_base/thread.h"
 #include "wyl/thread/postedtasks.h"
 
@@ -39,22 +36,23 @@ class WebSocketThread {
   };
 
   struct Target {
-    rtc::SocketAddress server;  ///< Has its address already, unless a proxy is to look it up.
+    std::string host;  ///< As in a URL.
+    int port = 0;
     std::string path;
     bool secure = false;
-    rtc::ProxyInfo proxy;  ///< Has its address. None or HTTPS: libwebsockets speaks with no others.
   };
 
-  /// For tasks on the thread. Null when the connection has failed at once.
-  lws* connect(const Target& target, Client* client);
+  /// For tasks on the thread. Speaks with the server over a connection that stands already, and that is still the
+  /// caller's to close. Null when that has failed at once.
+  lws* connect(const Target& target, int connection, Client* client);
 
  private:
   class Loop;
-  lws_vhost* hostFor(const Target& target);
+  lws_vhost* hostFor(bool secure);
 
   Loop* const loop_;  // Belongs to the thread.
   rtc::Thread thread_;
-  std::map<std::pair<std::string, bool>, lws_vhost*> hosts_;  // By proxy and whether there is TLS.
+  lws_vhost* hosts_[2] = {};  // Without TLS and with it.
   rtcimp::PostedTasks tasks_;
 };
 

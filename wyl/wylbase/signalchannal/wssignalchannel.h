@@ -9,7 +9,7 @@
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylbase/signalchannal/signalchannel.h"
 #include "wyl/wylbase/signalchannal/websocketthread.h"
-#include "wyl/wylbase/socket/namelookup.h"
+#include "wyl/wylbase/socket/connector.h"
 
 namespace rtcbase {
 
@@ -19,27 +19,23 @@ class WSSignalChannel : public SignalChannel {
   explicit WSSignalChannel(Owner& owner) : owner_(owner) {}
 
   void connect(const Server& server, const rtc::ProxyInfo& proxy) override;
-  void send(std::vector<std::string> bodies) override;
+  void send(const std::vector<std::string>& bodies) override;
   void close() override;
+  void abort() override;
 
  private:
   class Link;
 
-  /// Who has to be reached first: the proxy or the server.
-  rtc::SocketAddress& peer();
-  void tryNext();
-  void dropLink();
-
+  void shakeHands(std::unique_ptr<rtc::Socket> socket);
   void onConnected();
-  void onClosed();
 
   Owner& owner_;
   rtc::Thread* const thread_ = rtc::Thread::Current();
   const std::shared_ptr<WebSocketThread> libwebsockets_ = WebSocketThread::Instance();
   WebSocketThread::Target target_;
+  rtc::SocketAddress server_;  // Has its address unless a proxy has looked it up.
 
-  NameLookUp lookUp_;
-  std::vector<rtc::IPAddress> untried_;  // The next one last.
+  Connector connector_;
   std::shared_ptr<Link> link_;
   rtcimp::PostedTasks tasks_;
 };

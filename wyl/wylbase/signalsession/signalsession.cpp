@@ -10,13 +10,24 @@
 #include "wyl/wylbase/signalchannal/tcpsignalchannel.h"
 #include "wyl/wylbase/signalchannal/wssignalchannel.h"
 #include "wyl/wylbase/socket/proxysetting.h"
+#include "wyl/wylcommon/text/format.h"
 
 namespace rtcimp {
 namespace {
 
-constexpr int kStep = 1;  // Id of the timer.
+// Timers.
+constexpr int kStep = 1;
+constexpr int kConfirm = 2;
+
 constexpr int kReconnectDelay = 3000;
+constexpr int kFirstPause = 100;
 constexpr int kHurriedPingInterval = 1000;  // While replies are missing.
+
+constexpr size_t kMostUnconfirmed = 32 << 20;
+
+// After PDUs the next ping comes sooner, since its answer confirms them.
+constexpr webrtc::TimeDelta kConfirmAfter = webrtc::TimeDelta::Millis(250);
+constexpr size_t kConfirmBytes = 64 << 10;
 
 }  // namespace
 
@@ -44,10 +55,10 @@ void SignalSession::SetWssLink(const std::string& path, bool useSsl) {
   server_.secure = useSsl;
 }
 
-void SignalSession::SetReconnectTimeout(int ms) { reconnectTimeout_ = std::max(ms, 3 * pingInterval_); }
+void SignalSession::SetReconnectTimeout(int ms) { reconnectTimeout_ = std::max(ms, 3 * ping_.interval); }
 
 int SignalSession::GetConnectTimeout() const {
-  return std::min(reconnectTimeout_.value_or(pingTimeout_), pingTimeout_);
+  return std::min(reconnectTimeout_.value_or(ping_.timeout), ping_.timeout);
 }
 
 int SignalSession::Connect(const std::string& addr, int port) {
@@ -64,8 +75,10 @@ int SignalSession::Connect(const std::string& addr, int port) {
   }
   if (channel_ && addr == server_.host && port == server_.port) return WYL_Success;
 
+  if (channel_) endSending();
   server_.host = addr;
   server_.port = port;
+  unconfirmed_ = {};
   attempts_ = 0;
   lostAt_ = 0;
   change(SignalState::init);  // From here on no other thread uses the encoding.
@@ -77,7 +90,7 @@ int SignalSession::Connect(const std::string& addr, int port) {
 int SignalSession::DisConnect() {
   RTC_DCHECK_RUN_ON(thread_);
   WYL_LOG_OF(this, INFO);
-  sendQueued();
+  endSending();
   stop();
   change(SignalState::closed);
   return WYL_Success;
@@ -93,13 +106,15 @@ int SignalSession::ReConnect() {
   return WYL_Success;
 }
 
-int SignalSession::Send(std::string pdu) {
+int SignalSession::Send(std::string pdu, IfLost ifLost) {
   if (pdu.empty()) return WYL_Error_Invalid_Arg;
   webrtc::MutexLock lock(&lock_);
-  if (!isOpen_) return WYL_Error_Network_Failure;
+  if (!takesPdus_) return WYL_Error_Network_Failure;
   if (encoding_.bodyLength(pdu.size()) > rtcbase::kMaxFrameBody) return WYL_Error_Invalid_Arg;
+  if (queuedBytes_ + unconfirmedBytes_ + pdu.size() > kMostUnconfirmed) return WYL_Error_Network_Failure;
   if (queued_.empty()) tasks_.post(thread_, [this] { sendQueued(); });
-  queued_.push_back(std::move(pdu));
+  queuedBytes_ += pdu.size();
+  queued_.push_back({std::move(pdu), ifLost});
   return WYL_Success;
 }
 
@@ -113,20 +128,21 @@ void SignalSession::GetResolvedAddr(std::string& ip, int& port) const {
 }
 
 void SignalSession::startAttempt() {
-  const rtc::ProxyInfo proxy = rtcbase::proxyForSignalling(settings_.autoDetectProxy);
-  isProxy_ = proxy.type == rtc::PROXY_HTTPS;
   if (settings_.transport == Transport::webSocket) {
     channel_.reset(new rtcbase::WSSignalChannel(*this));
   } else {
     channel_.reset(new rtcbase::TCPSignalChannel(*this));
   }
-  after(connectTimeout_, [this] { onClosed(); });
-  channel_->connect(server_, proxy);
+  after(connectTimeout_, [this] { reconnectAfter(0); });
+  channel_->connect(server_, rtcbase::proxyFor({server_.host, server_.port}, settings_.autoDetectProxy));
 }
 
 void SignalSession::onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) {
   serverAddress_ = server;
   localAddress_ = local;
+  isProxy_ = channel_->isThroughHttps();
+  connectedAt_ = rtc::TimeMillis();
+  unconfirmed_.begin(channel_->delivered());
 
   room_pdu::OpenReq request;
   request.set_id(room_pdu::OPEN_REQ);
@@ -135,25 +151,24 @@ void SignalSession::onConnected(const rtc::SocketAddress& server, const rtc::Soc
   request.set_version(settings_.version + codecMap_);
   request.set_is_cluster(settings_.isCluster);
   channel_->send({encoding_.EncodeFirstFrame(packPacket(room_pdu::OPEN_REQ, 0, 0, toBytes(request), lastSequence_))});
+  unconfirmed_.onOther();
   unanswered_ = 0;
   KeepLiving();
 }
 
 void SignalSession::KeepLiving() {
-  const int64_t silence = rtc::TimeMillis() - channel_->lastReceived();
-  const int64_t left = GetConnectTimeout() - silence;
+  // Before the session is open, only the reply to its request counts as an answer.
+  const int64_t answeredAt = isOpen() ? channel_->lastReceived() : connectedAt_;
+  const int64_t left = GetConnectTimeout() - (rtc::TimeMillis() - answeredAt);
   if (left <= 0) {
-    WYL_LOG_OF(this, INFO) << "Timeout, lost response =" << unanswered_;
+    WYL_LOG_OF(this, INFO) << "Timeout, lost response =" << unanswered_ << ",open=" << isOpen();
     return reconnectAfter(0);
   }
   const bool isUnanswered = unanswered_ >= 2;
   const int longest = isUnanswered ? kHurriedPingInterval : GetConnectTimeout() / 2;
   ++unanswered_;
-  room_pdu::Packet ping;
-  ping.set_type(room_pdu::PING);
-  ping.set_priority(lastSequence_);
-  channel_->send({encoding_.EncodeFrame(toBytes(ping))});
-  after(std::min<int64_t>({left, pingInterval_, longest}), [this] { KeepLiving(); });
+  ping();
+  after(std::min<int64_t>({left, ping_.interval, longest}), [this] { KeepLiving(); });
   if (isUnanswered && state_ == SignalState::open) tell(SignalState::unanswered);
 }
 
@@ -167,7 +182,11 @@ void SignalSession::onReceived(std::string_view body) {
   const auto self = shared_from_this();
   unanswered_ = 0;
   if (state_ == SignalState::unanswered) tell(SignalState::open);
-  if (!channel_ || packet->type() == room_pdu::PONG) return;
+  if (!channel_) return;
+  if (packet->type() == room_pdu::PONG) {
+    unconfirmed_.onPong();
+    return noteUnconfirmed();
+  }
   if (packet->type() == room_pdu::OPEN_REP) return HandleOpenResponse(packet->body());
   if (packet->priority() <= lastSequence_) return;
   lastSequence_ = packet->priority();
@@ -182,25 +201,36 @@ void SignalSession::HandleOpenResponse(const std::string& body) {
   }
   const int result = reply.has_result() ? reply.result() : WYL_Error_UnExpected;
   if (result != 0) {
-    WYL_LOG_OF(this, ERROR) << "Open signal channel failed. err =" << result << ", errmsg =" << reply.description();
+    WYL_LOG_OF(this, ERROR) << "Open signal channel failed. err =" << result
+                            << ", errmsg =" << singleLine(reply.description());
     stop();
     return tell(SignalState::closed, result);
   }
-  if (reply.ping_timeout() > 0) pingTimeout_ = reply.ping_timeout();
-  if (reply.ping_interval() > 0) pingInterval_ = reply.ping_interval();
+  ping_.take(reply);
   if (reconnectTimeout_) SetReconnectTimeout(*reconnectTimeout_);
   if (!reply.signal_tocken().empty()) settings_.signalToken = reply.signal_tocken();
-  WYL_LOG_OF(this, INFO) << "no error: ping TimeOut=" << pingTimeout_ << ",Interval=" << pingInterval_
+  WYL_LOG_OF(this, INFO) << "no error: ping TimeOut=" << ping_.timeout << ",Interval=" << ping_.interval
                          << "; serverVer=" << reply.version();
   attempts_ = 0;
   lostAt_ = 0;
+  sendLost();
   tell(SignalState::open);
 }
 
-void SignalSession::onClosed() { reconnectAfter(kReconnectDelay); }
+/// TCP gives the server some time. WebSocket comes back at once, and takes longer each time that fails.
+void SignalSession::onClosed() {
+  const bool isAtOnce = settings_.transport == Transport::webSocket;
+  const int pause = attempts_ == 0 ? 0 : kFirstPause << std::min(attempts_, 5);
+  reconnectAfter(isAtOnce ? std::min(pause, kReconnectDelay) : kReconnectDelay);
+}
 
 void SignalSession::reconnectAfter(int ms) {
-  channel_.reset();
+  if (channel_) {
+    endSending();
+    channel_->abort();
+    channel_.reset();
+    tasks_.cancel(kConfirm);
+  }
   if (!lostAt_) lostAt_ = rtc::TimeMillis();
   after(ms, [this] { tryAgain(); });
   tell(SignalState::reconnecting);
@@ -210,20 +240,94 @@ void SignalSession::tryAgain() {
   WYL_LOG_OF(this, INFO) << "m_currentReconnectTimes=" << attempts_ << ",m_reconnectMaxTimes=" << reconnectMaxTimes_
                          << ",startReconnectMs=" << lostAt_;
   const bool isInTime = rtc::TimeMillis() - lostAt_ <= GetConnectTimeout();
-  if (!isInTime && attempts_ >= reconnectMaxTimes_) return tell(SignalState::closed);
+  if (!isInTime && attempts_ >= reconnectMaxTimes_) {
+    if (unconfirmed_.bytes() > 0) WYL_LOG_OF(this, WARNING) << "lost for good: bytes=" << unconfirmed_.bytes();
+    return tell(SignalState::closed);
+  }
   ++attempts_;
   startAttempt();
 }
 
 void SignalSession::sendQueued() {
-  std::vector<std::string> pdus;
+  std::vector<Queued> queued;
   {
     webrtc::MutexLock lock(&lock_);
-    pdus.swap(queued_);
+    queued.swap(queued_);
+    unconfirmedBytes_ += std::exchange(queuedBytes_, 0);
   }
-  if (pdus.empty()) return;
-  for (std::string& pdu : pdus) pdu = encoding_.EncodeFrame(pdu);
-  channel_->send(std::move(pdus));
+  if (queued.empty()) return;
+  Batch batch;
+  for (const Queued& next : queued) addPdu(encoding_.EncodeFrame(next.pdu), next.ifLost, &batch);
+  send(std::move(batch));
+  noteUnconfirmed();
+}
+
+void SignalSession::sendLost() {
+  Batch batch;
+  for (std::string& body : unconfirmed_.takeLost()) addPdu(std::move(body), IfLost::sendAgain, &batch);
+  if (batch.bodies.empty()) return;
+  WYL_LOG_OF(this, INFO) << "sent again: " << batch.bodies.size();
+  send(std::move(batch));
+}
+
+void SignalSession::ping() {
+  Batch batch;
+  addPing(&batch);
+  send(std::move(batch));
+}
+
+void SignalSession::addPdu(std::string body, IfLost ifLost, Batch* batch) {
+  if (sincePing_ == 0) confirmSoon();
+  sincePing_ += body.size();
+  batch->bodies.push_back(std::move(body));
+  batch->kinds.push_back(ifLost == IfLost::sendAgain ? Batch::Kind::pdu : Batch::Kind::other);
+  if (sincePing_ >= kConfirmBytes) addPing(batch);
+}
+
+void SignalSession::addPing(Batch* batch) {
+  sincePing_ = 0;
+  room_pdu::Packet ping;
+  ping.set_type(room_pdu::PING);
+  ping.set_priority(lastSequence_);
+  batch->bodies.push_back(encoding_.EncodeFrame(toBytes(ping)));
+  batch->kinds.push_back(Batch::Kind::ping);
+}
+
+void SignalSession::send(Batch batch) {
+  channel_->send(batch.bodies);
+  for (size_t i = 0; i < batch.bodies.size(); ++i) {
+    switch (batch.kinds[i]) {
+      case Batch::Kind::pdu:
+        unconfirmed_.onPdu(std::move(batch.bodies[i]));
+        break;
+      case Batch::Kind::ping:
+        unconfirmed_.onPing();
+        break;
+      case Batch::Kind::other:
+        unconfirmed_.onOther();
+        break;
+    }
+  }
+}
+
+void SignalSession::confirmSoon() {
+  tasks_.cancel(kConfirm);
+  tasks_.postDelayed(kConfirm, thread_, kConfirmAfter, [this] {
+    if (channel_ && sincePing_ > 0) ping();
+  });
+}
+
+void SignalSession::noteUnconfirmed() {
+  webrtc::MutexLock lock(&lock_);
+  unconfirmedBytes_ = unconfirmed_.bytes();
+}
+
+void SignalSession::endSending() {
+  {
+    webrtc::MutexLock lock(&lock_);
+    takesPdus_ = false;
+  }
+  sendQueued();
 }
 
 void SignalSession::after(int64_t ms, PostedTasks::Timer step) {
@@ -239,8 +343,10 @@ void SignalSession::stop() {
 void SignalSession::change(SignalState state) {
   state_ = state;
   webrtc::MutexLock lock(&lock_);
-  isOpen_ = state == SignalState::open || state == SignalState::unanswered;
-  if (!isOpen_) queued_.clear();
+  takesPdus_ = isOpen();
+  if (takesPdus_) return;
+  queued_.clear();
+  queuedBytes_ = 0;
 }
 
 void SignalSession::tell(SignalState state, int err) {

@@ -17,6 +17,8 @@
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylbase/signalchannal/dataencoding.h"
 #include "wyl/wylbase/signalchannal/signalchannel.h"
+#include "wyl/wylbase/signalsession/pingtimes.h"
+#include "wyl/wylbase/signalsession/unconfirmedpdus.h"
 
 namespace rtcimp {
 
@@ -93,14 +95,22 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   /// Gives the connection up and makes a new one to the same server.
   int ReConnect();
 
-  /// Never waits for another thread. `WYL_Error_Network_Failure` while the session is not open, `WYL_Error_Invalid_Arg`
-  /// for a PDU that is empty or too long for a frame.
-  int Send(std::string pdu);
+  enum class IfLost { sendAgain, forget };
+
+  /// Never waits for another thread. What a connection loses, the next one sends again before anything else; only what
+  /// arrived in the last quarter of a second can come twice. `forget` is for requests that are made anew when the
+  /// session is open again. PDUs are lost for good when the session gives up, or the server has forgotten it.
+  ///
+  /// `WYL_Error_Network_Failure` while the session is not open, and when the server has not taken the last 32 MB.
+  /// `WYL_Error_Invalid_Arg` for a PDU that is empty or too long for a frame.
+  int Send(std::string pdu, IfLost ifLost = IfLost::sendAgain);
 
   /// What the listeners were told last.
   SignalState GetState() const { return state_; }
   /// When the link was lost, on the clock of `rtc::TimeMillis`; 0 while all is well.
   int64_t GetReconnetStartTime() const { return lostAt_; }
+  /// When the server last gave a sign of life, on the same clock; 0 without a connection.
+  int64_t GetLastReceiveTime() const { return channel_ ? channel_->lastReceived() : 0; }
   const std::string& GetServerAddr() const { return settings_.name; }
   /// The one that the server gave last, for the next session.
   const std::string& GetSignalToken() const { return settings_.signalToken; }
@@ -114,6 +124,8 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
  private:
   explicit SignalSession(Settings settings) : settings_(std::move(settings)) {}
 
+  bool isOpen() const { return state_ == SignalState::open || state_ == SignalState::unanswered; }
+
   void startAttempt();
   void onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) override;
   void KeepLiving();
@@ -126,6 +138,21 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   void tryAgain();
 
   void sendQueued();
+  void sendLost();
+  /// What goes out together, and what each body is.
+  struct Batch {
+    enum class Kind : char { pdu, ping, other };
+    std::vector<std::string> bodies;
+    std::vector<Kind> kinds;
+  };
+  void addPdu(std::string body, IfLost ifLost, Batch* batch);
+  void addPing(Batch* batch);
+  void send(Batch batch);
+  void ping();
+  void confirmSoon();
+  void noteUnconfirmed();
+  /// From here on `Send` refuses, and all that it took has gone to the channel.
+  void endSending();
 
   /// There is one thing to wait for at a time: the connection, the next ping or the next attempt.
   void after(int64_t ms, PostedTasks::Timer step);
@@ -143,16 +170,18 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   std::optional<std::string> key_;
   rtcbase::DataEncoding encoding_;
   int connectTimeout_ = 5000;
-  int pingTimeout_ = 8000;
-  int pingInterval_ = 1000;
+  PingTimes ping_;
   std::optional<int> reconnectTimeout_;
   int reconnectMaxTimes_ = -1;
 
   std::vector<Listener*> listeners_;
   SignalState state_ = SignalState::init;
   rtcbase::SignalChannelPtr channel_;  // Null between two attempts.
-  int unanswered_ = 0;                 // Pings in a row.
-  int attempts_ = 0;                   // Since the session was open.
+  int64_t connectedAt_ = 0;
+  int unanswered_ = 0;  // Pings in a row.
+  UnconfirmedPdus unconfirmed_;
+  size_t sincePing_ = 0;  // Bytes of PDUs after the last ping.
+  int attempts_ = 0;      // Since the session was open.
   int64_t lostAt_ = 0;
   int lastSequence_ = 0;  // Of the PDUs that were passed on.
   rtc::SocketAddress serverAddress_;
@@ -160,8 +189,14 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   bool isProxy_ = false;
 
   webrtc::Mutex lock_;
-  bool isOpen_ RTC_GUARDED_BY(lock_) = false;
-  std::vector<std::string> queued_ RTC_GUARDED_BY(lock_);
+  bool takesPdus_ RTC_GUARDED_BY(lock_) = false;
+  struct Queued {
+    std::string pdu;
+    IfLost ifLost;
+  };
+  std::vector<Queued> queued_ RTC_GUARDED_BY(lock_);
+  size_t queuedBytes_ RTC_GUARDED_BY(lock_) = 0;
+  size_t unconfirmedBytes_ RTC_GUARDED_BY(lock_) = 0;  // What `unconfirmed_` holds.
 
   PostedTasks tasks_;
 };

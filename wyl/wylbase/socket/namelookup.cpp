@@ -1,6 +1,5 @@
 #include "wyl/wylbase/socket/namelookup.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <utility>
 
@@ -20,7 +19,6 @@ void NameLookUp::onDone(rtc::AsyncResolverInterface* resolver) {
   if (resolver != resolver_.get()) return;
   int error = resolver_->GetError();
   std::vector<rtc::IPAddress> addresses(resolver_->addresses().rbegin(), resolver_->addresses().rend());
-  addresses.erase(std::unique(addresses.begin(), addresses.end()), addresses.end());  // One for each kind of socket.
   if (error != 0) addresses.clear();
   if (addresses.empty()) {
     if (error == 0) error = EHOSTUNREACH;

@@ -1,9 +1,11 @@
 #include "wyl/wylbase/socket/proxysetting.h"
 
+#include <map>
+
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread_annotations.h"
 #include "wyl/log/log.h"
-#include "wyl/wylcommon/textcodec.h"
+#include "wyl/wylbase/socket/password.h"
 
 namespace rtcbase {
 namespace {
@@ -11,30 +13,14 @@ namespace {
 struct Setting {
   webrtc::Mutex lock;
   rtc::ProxyInfo proxy RTC_GUARDED_BY(lock);
+  bool isBrowsersNeeded RTC_GUARDED_BY(lock) = false;
+  std::map<rtc::SocketAddress, rtc::ProxyType> kinds RTC_GUARDED_BY(lock);
 };
 
 Setting& setting() {
   static auto& setting = *new Setting;
   return setting;
 }
-
-rtc::ProxyInfo detectProxy() { return {}; }
-
-class Password : public rtc::CryptStringImpl {
- public:
-  explicit Password(std::string text) : text_(std::move(text)) {}
-  size_t GetLength() const override { return text_.size(); }
-  void CopyTo(char* buffer, bool nullTerminate) const override {
-    text_.copy(buffer, text_.size());
-    if (nullTerminate) buffer[text_.size()] = '\0';
-  }
-  std::string UrlEncode() const override { return rtcbase::s_transform(text_, rtcbase::url_encode); }
-  CryptStringImpl* Copy() const override { return new Password(text_); }
-  void CopyRawTo(std::vector<unsigned char>* bytes) const override { bytes->assign(text_.begin(), text_.end()); }
-
- private:
-  const std::string text_;
-};
 
 }  // namespace
 
@@ -54,10 +40,33 @@ rtc::ProxyInfo GetProxy() {
   return setting().proxy;
 }
 
-rtc::ProxyInfo proxyForSignalling(bool autoDetect) {
+rtc::ProxyInfo proxyFor(const ProxyDestination& destination, bool autoDetect) {
   rtc::ProxyInfo proxy = GetProxy();
-  const bool isUsable = proxy.type == rtc::PROXY_HTTPS || proxy.type == rtc::PROXY_SOCKS5;
-  return isUsable || !autoDetect ? proxy : detectProxy();
+  const bool isSet = proxy.type != rtc::PROXY_NONE;
+  if (!isSet && autoDetect) proxy = proxyOfEnvironment(destination);
+
+  webrtc::MutexLock lock(&setting().lock);
+  if (!isSet && autoDetect && proxy.type == rtc::PROXY_NONE) {
+    if (setting().isBrowsersNeeded) proxy = proxyOfBrowser(destination);
+    proxy.autodetect = proxy.type == rtc::PROXY_NONE;
+  }
+  const auto known = setting().kinds.find(proxy.address);
+  if (proxy.type == rtc::PROXY_UNKNOWN && known != setting().kinds.end()) proxy.type = known->second;
+  return proxy;
+}
+
+rtc::ProxyInfo proxyOfBrowser(const ProxyDestination& destination) {
+  return proxyOfFirefox(firefoxFolder(), destination);
+}
+
+void rememberBrowsersProxy(bool isNeeded) {
+  webrtc::MutexLock lock(&setting().lock);
+  setting().isBrowsersNeeded = isNeeded;
+}
+
+void rememberKindOfProxy(const rtc::SocketAddress& address, rtc::ProxyType type) {
+  webrtc::MutexLock lock(&setting().lock);
+  setting().kinds[address] = type;
 }
 
 }  // namespace rtcbase

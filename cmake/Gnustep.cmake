@@ -1,0 +1,18 @@
+# Objective-C++ with GNUstep, for the kit and for applications that use its views: `wylsdk::gnustep`. clang compiles it,
+# for the runtime and with the headers of gcc.
+file(GLOB runtime_headers LIST_DIRECTORIES TRUE /usr/lib/gcc/*/*/include/objc)
+if(NOT runtime_headers)
+  message(FATAL_ERROR "The headers of the Objective-C runtime are not there: install gobjc and libgnustep-gui-dev")
+endif()
+list(SORT runtime_headers COMPARE NATURAL ORDER DESCENDING)
+list(GET runtime_headers 0 runtime_headers)
+cmake_path(GET runtime_headers PARENT_PATH runtime_headers)
+
+add_library(wylsdk::gnustep INTERFACE IMPORTED)
+target_compile_definitions(wylsdk::gnustep INTERFACE
+  GNUSTEP GNUSTEP_BASE_LIBRARY=1 GNU_GUI_LIBRARY=1 GNU_RUNTIME=1 _NATIVE_OBJC_EXCEPTIONS)
+# gcc's folder comes last: clang has its own of most headers there.
+target_compile_options(wylsdk::gnustep INTERFACE $<$<COMPILE_LANGUAGE:OBJC,OBJCXX>:
+  -fobjc-runtime=gcc -fobjc-exceptions -fconstant-string-class=NSConstantString -idirafter${runtime_headers}>)
+target_include_directories(wylsdk::gnustep SYSTEM INTERFACE /usr/include/GNUstep)
+target_link_libraries(wylsdk::gnustep INTERFACE gnustep-gui gnustep-base objc)

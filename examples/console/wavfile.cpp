@@ -1,0 +1,34 @@
+#include "wavfile.h"
+
+namespace {
+
+constexpr uint32_t kHeaderSize = 44;
+
+void write(std::ostream& file, uint32_t value, int bytes) {
+  for (int i = 0; i < bytes; ++i) file.put(static_cast<char>(value >> (8 * i)));
+}
+
+}  // namespace
+
+void WavFile::onAudioData(const std::string& /*userId*/, uint64_t /*pts*/, int sampleRate, int channels,
+                          const uint8_t* data, unsigned len) {
+  const auto rate = static_cast<uint32_t>(sampleRate);
+  const uint32_t bytesPerSample = 2 * static_cast<uint32_t>(channels);
+  written_ += len;
+  file_.seekp(0);
+  file_ << "RIFF";
+  write(file_, kHeaderSize - 8 + written_, 4);
+  file_ << "WAVEfmt ";
+  write(file_, 16, 4);  // The size of what follows.
+  write(file_, 1, 2);   // PCM.
+  write(file_, static_cast<uint32_t>(channels), 2);
+  write(file_, rate, 4);
+  write(file_, rate * bytesPerSample, 4);
+  write(file_, bytesPerSample, 2);
+  write(file_, 16, 2);  // Bits.
+  file_ << "data";
+  write(file_, written_, 4);
+  file_.seekp(kHeaderSize + written_ - len);
+  file_.write(reinterpret_cast<const char*>(data), len);
+  file_.flush();
+}

@@ -1,0 +1,31 @@
+#ifndef EXAMPLES_CONSOLE_WAVFILE_H_
+#define EXAMPLES_CONSOLE_WAVFILE_H_
+
+#include <cstdint>
+#include <fstream>
+#include <string>
+
+#include "wyl/iaudiodatalistener.h"
+#include "wyl/iaudioexport.h"
+
+/// Writes the sound that it hears to a file, which is complete after every call.
+class WavFile final : public qelv::wyl::IAudioDataListener, public qelv::wyl::IAudioExport::IListener {
+ public:
+  explicit WavFile(const std::string& path) : file_(path, std::ios::binary) {}
+
+  bool isOpen() const { return file_.good(); }
+
+  void onAudioData(const std::string& userId, uint64_t pts, int sampleRate, int channels, const uint8_t* data,
+                   unsigned len) override;
+
+ private:
+  void onAudioStreamOut(const std::string& userId, uint64_t timestamp, int sampleRate, int channels,
+                        const uint8_t* data, uint32_t len) override {
+    onAudioData(userId, timestamp, sampleRate, channels, data, len);
+  }
+
+  std::ofstream file_;
+  uint32_t written_ = 0;  // Bytes of sound.
+};
+
+#endif  // EXAMPLES_CONSOLE_WAVFILE_H_

@@ -1,0 +1,28 @@
+#ifndef EXAMPLES_VIDEOFILE_H_
+#define EXAMPLES_VIDEOFILE_H_
+
+#include <cstdint>
+#include <fstream>
+#include <string>
+
+#include "wyl/iencodedframelistener.h"
+
+/// Writes a video as it arrives: H.264 and H.265 as they are, VP8 and VP9 as an IVF file. Players open both.
+class VideoFile final : public qelv::wyl::IEncodedFrameListener {
+ public:
+  explicit VideoFile(const std::string& path) : file_(path, std::ios::binary) {}
+
+  bool isOpen() const { return file_.good(); }
+
+  void onEncodedFrame(qelv::wyl::VideoCodec codec, uint32_t timestamp, bool isKeyFrame, uint32_t width, uint32_t height,
+                      const uint8_t* data, int length) override;
+
+ private:
+  void write(uint64_t value, int bytes);
+
+  std::ofstream file_;
+  bool hasBegun_ = false;
+  uint32_t start_ = 0;
+};
+
+#endif  // EXAMPLES_VIDEOFILE_H_

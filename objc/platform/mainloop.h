@@ -1,0 +1,29 @@
+#ifndef OBJC_PLATFORM_MAINLOOP_H_
+#define OBJC_PLATFORM_MAINLOOP_H_
+
+#include <functional>
+
+namespace platform {
+
+/// Makes the process one that can have views. To be called on the main thread by whatever an application may call
+/// first. After that, views and the main queue live on the loop that the main thread runs: `NSRunLoop`, or GLib's,
+/// which is Qt's, too. False when there is no display.
+[[nodiscard]] bool startMainLoop();
+
+/// Calls `onReadable` on the main thread whenever `file` has something to read, for the life of the process. For the
+/// main thread.
+void watchOnMainLoop(int file, std::function<void()> onReadable);
+
+/// To be held by a thread while it draws. It reads the connection that the main thread waits for events on: the main
+/// thread does not wake up for answers to somebody else, and gets what events there were among them.
+class ReadsConnection {
+ public:
+  ReadsConnection();
+  ~ReadsConnection();
+  ReadsConnection(const ReadsConnection&) = delete;
+  ReadsConnection& operator=(const ReadsConnection&) = delete;
+};
+
+}  // namespace platform
+
+#endif  // OBJC_PLATFORM_MAINLOOP_H_

@@ -1,0 +1,93 @@
+#include "objc/platform/weak.h"
+
+#import <Foundation/Foundation.h>
+#import <objc/runtime.h>
+
+#include <array>
+#include <atomic>
+#include <mutex>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace platform {
+namespace {
+
+/// All weak references of the process. Takes the place of NSObject's `release`, which must cost nothing for objects
+/// that nobody refers to: a small table of counters tells them without the lock.
+class References {
+ public:
+  /// Never destroyed: objects are released until the end of the process.
+  static References& instance() {
+    static auto* const references = new References;
+    return *references;
+  }
+
+  void add(id object, id* reference) {
+    const std::lock_guard lock(lock_);
+    ++counter(object);
+    references_[object].insert(reference);
+    *reference = object;
+  }
+
+  void remove(id* reference) {
+    const std::lock_guard lock(lock_);
+    if (!*reference) return;
+    const auto found = references_.find(*reference);
+    found->second.erase(reference);
+    if (found->second.empty()) references_.erase(found);
+    --counter(*reference);
+    *reference = nil;
+  }
+
+  id retain(const id* reference) {
+    const std::lock_guard lock(lock_);
+    return [*reference retain];
+  }
+
+  /// True for the last release, after which nobody can load the object any more.
+  bool release(id object) {
+    if (counter(object) == 0) {
+      if (!NSDecrementExtraRefCountWasZero(object)) return false;
+      if (counter(object) == 0) return true;
+      // Referred to since we looked, and maybe loaded. Then the count is not zero now, and the object stays.
+    }
+    const std::lock_guard lock(lock_);
+    if (!NSDecrementExtraRefCountWasZero(object)) return false;
+    if (const auto found = references_.find(object); found != references_.end()) {
+      counter(object) -= found->second.size();
+      for (id* const reference : found->second) *reference = nil;
+      references_.erase(found);
+    }
+    return true;
+  }
+
+ private:
+  References() {
+    const Method method = class_getInstanceMethod([NSObject class], @selector(release));
+    method_setImplementation(method, reinterpret_cast<IMP>(&releaseObject));
+  }
+
+  static void releaseObject(id self, SEL /*selector*/) {
+    if (instance().release(self)) [self dealloc];
+  }
+
+  std::atomic<uint32_t>& counter(id object) {
+    return counters_[reinterpret_cast<uintptr_t>(object) / 16 % counters_.size()];
+  }
+
+  std::array<std::atomic<uint32_t>, 4096> counters_{};
+  std::mutex lock_;
+  std::unordered_map<id, std::unordered_set<id*>> references_;
+};
+
+}  // namespace
+
+void WeakReference::store(id object) {
+  References& references = References::instance();
+  references.remove(&object_);
+  if (object) references.add(object, &object_);
+}
+
+id WeakReference::loadRetained() const { return References::instance().retain(&object_); }
+
+}  // namespace platform

@@ -1,0 +1,303 @@
+#include "wyl/annotation/annotationinternalimp.h"
+
+#include <gmock/gmock.h>
+#include <json/json.h>
+
+#include <sstream>
+
+#include "tests/support/fakeimages.h"
+#include "tests/support/fakeroom.h"
+#include "wyl/resultcode.h"
+
+namespace rtcimp {
+namespace {
+
+using qelv::wyl::AnnotationObjectPtr;
+using qelv::wyl::AnnotationToolType;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using wyltest::FakeImages;
+using wyltest::FakeRoom;
+
+std::string text(const std::string& id, AnnotationToolType tool = AnnotationToolType::line,
+                 const std::string& points = R"([{"x":1,"y":2},{"x":30,"y":40}])") {
+  return R"({"annotationbase":{"annotation_id_":")" + id + R"(","tool_type_":)" + std::to_string(int(tool)) +
+         R"(},"points":)" + points + "}";
+}
+
+/// "anna" draws on a board of "ben", who is here, too, and writes down what she hears.
+class AnnotationInternalImpTest : public testing::Test, private qelv::wyl::IMAnnotationInternal::IListener {
+ protected:
+  AnnotationInternalImpTest() {
+    room_.list({FakeRoom::entry("ben", "Ben", 2), FakeRoom::entry("cleo", "Cleo", 3)});
+    module_.setListener(this);
+    onSdkThread([this] { module_.addAnnotationModule({"board", "ben", 1000, 500, {0, 0, 500, 250}}); });
+  }
+  ~AnnotationInternalImpTest() override { module_.dropListener(); }
+
+  template <typename Call>
+  void onSdkThread(Call&& call) {
+    room_.onSdkThread(std::forward<Call>(call));
+  }
+
+  /// The messages since the last call, as "operation type id".
+  std::vector<std::string> sent() {
+    std::vector<std::string> lines;
+    for (const FakeRoom::Sent& sent : std::exchange(room_.sent, {})) {
+      EXPECT_EQ(sent.type, room_pdu::UPDATE_ANNOTATION_MSG);
+      EXPECT_TRUE(last_.ParseFromString(sent.body));  // All that is required is there.
+      EXPECT_EQ(last_.operuserid() + " " + last_.objectid(), "anna board");
+      lines.push_back(std::to_string(last_.opertype()) + " " + std::to_string(last_.annotationtype()) + " " +
+                      last_.annotationid());
+    }
+    return lines;
+  }
+
+  std::vector<std::string> listed() {
+    std::vector<std::string> jsons, ids;
+    EXPECT_EQ(module_.getAnnotationList("board", jsons), WYL_Success);
+    for (const std::string& json : jsons) {
+      Json::Value root;
+      std::istringstream(json) >> root;
+      ids.push_back(root["annotationbase"]["annotation_id_"].asString());
+    }
+    return ids;
+  }
+
+  std::vector<std::string> heard() { return std::exchange(heard_, {}); }
+
+  static room_pdu::UpdateAnnotationMsg change(int operation, int type, const std::string& id,
+                                              const std::string& userId = "ben") {
+    room_pdu::UpdateAnnotationMsg message;
+    message.set_opertype(operation);
+    message.set_objectid("board");
+    message.set_annotationtype(type);
+    message.set_annotationid(id);
+    message.set_operuserid(userId);
+    return message;
+  }
+  /// Operation 1: adds a line.
+  static room_pdu::UpdateAnnotationMsg line(const std::string& id, const std::string& userId = "ben",
+                                            const std::string& drawer = "") {
+    room_pdu::UpdateAnnotationMsg message = change(1, room_pdu::annotation_tool_line, id, userId);
+    room_pdu::AnnotationObject& base = *message.mutable_ann2pt()->mutable_objectbase();
+    base.set_annotationid(id);
+    base.set_owneruserid(drawer.empty() ? userId : drawer);
+    message.mutable_ann2pt()->mutable_end()->set_x(20);
+    return message;
+  }
+  void receive(const room_pdu::UpdateAnnotationMsg& message, int32_t fromNodeId = 2) {
+    onSdkThread([&] { module_.HandleAnnotationData(message, room_.findUserByNodeId(fromNodeId)); });
+  }
+
+  FakeRoom room_;
+  wyltest::FakeImages images_;
+  AnnotationInternalImp module_{room_, images_};
+  room_pdu::UpdateAnnotationMsg last_;  // Sent.
+
+ private:
+  void onAnnotationAddNotify(const std::string&, const AnnotationObjectPtr& object) override {
+    heard_.push_back("object " + object->annotationId);
+  }
+  void onAnnotationAddNotify(const std::string& boardId, const std::string& json) override {
+    EXPECT_EQ(boardId, "board");
+    heard_.push_back(json.starts_with("{") ? "text" : json);
+  }
+  void onAnnotationUpdateNotify(const std::string&, const std::string& id, const AnnotationObjectPtr&) override {
+    heard_.push_back("changed " + id);
+  }
+  void onAnnotationUpdateNotify(const std::string&, const std::string&, const std::string&) override {
+    heard_.push_back("text");
+  }
+  void onAnnotationDelNotify(const std::string&, const std::string& id) override { heard_.push_back("gone " + id); }
+  void onAnnotationClearNotify(const std::string&, const std::string& id) override { heard_.push_back("clear " + id); }
+
+  std::vector<std::string> heard_;
+};
+
+TEST_F(AnnotationInternalImpTest, TellsTheOthersWhatTheOwnUserDoes) {
+  EXPECT_EQ(module_.undo("board"), WYL_Success);
+  EXPECT_THAT(sent(), IsEmpty());
+
+  EXPECT_EQ(module_.addAnnotationStr("board", text("1")), WYL_Success);
+  EXPECT_THAT(sent(), ElementsAre("1 2 1"));
+  EXPECT_EQ(last_.ann2pt().end().x(), 30);  // Texts that do not say where they are from use what all share.
+  EXPECT_EQ(last_.ann2pt().objectbase().owneruserid(), "anna");
+  EXPECT_EQ(module_.addAnnotationStr("board", text("2", AnnotationToolType::polygon, "[{},{},{}]")), WYL_Success);
+  EXPECT_EQ(module_.removeAnnotationObj("board", "1"), WYL_Success);
+  EXPECT_THAT(sent(), ElementsAre("1 6 2", "2 9 1"));
+  EXPECT_THAT(listed(), ElementsAre("2"));
+
+  EXPECT_EQ(module_.undo("board"), WYL_Success);  // The removal,
+  EXPECT_EQ(module_.undo("board"), WYL_Success);  // the polygon,
+  EXPECT_EQ(module_.redo("board"), WYL_Success);  // and that again.
+  EXPECT_THAT(sent(), ElementsAre("1 2 1", "2 9 2", "1 6 2"));
+  EXPECT_THAT(listed(), ElementsAre("1", "2"));
+
+  EXPECT_EQ(module_.addAnnotationStr("board", text("", AnnotationToolType::eraser_line)), WYL_Success);
+  EXPECT_THAT(sent(), ElementsAre("2 17 "));
+  EXPECT_THAT(listed(), IsEmpty());
+  EXPECT_EQ(module_.undo("board"), WYL_Success);
+  EXPECT_THAT(sent(), ElementsAre("1 2 1", "1 6 2"));
+
+  EXPECT_EQ(module_.clear("board"), WYL_Success);
+  EXPECT_EQ(module_.undo("board"), WYL_Success);
+  EXPECT_THAT(sent(), ElementsAre("2 17 "));
+  EXPECT_THAT(listed(), IsEmpty());
+}
+
+TEST_F(AnnotationInternalImpTest, HasOneMarkAtATime) {
+  for (const auto tool : {AnnotationToolType::hlight_point, AnnotationToolType::hlight_point}) {
+    EXPECT_EQ(module_.addAnnotationStr("board", text("", tool)), WYL_Success);
+  }
+  const std::vector<std::string> moves = sent();
+  EXPECT_EQ(moves.front(), moves.back());
+  EXPECT_EQ(last_.annotationid().size(), 36);
+  EXPECT_EQ(module_.addAnnotationStr("board", text("circle", AnnotationToolType::hlight_circle)), WYL_Success);
+  EXPECT_THAT(sent(), ElementsAre("2 9 " + moves.front().substr(4), "1 19 circle"));
+  EXPECT_THAT(listed(), ElementsAre("circle"));
+}
+
+TEST_F(AnnotationInternalImpTest, KeepsNothingThatCouldNotBeSent) {
+  for (const std::string& json : {
+           std::string("no text"),
+           text("1", AnnotationToolType::mouse),
+           text("1", AnnotationToolType::line, "[{},{}]"),
+           text("1", AnnotationToolType::polyline, "[{},{}]"),
+           text("1", AnnotationToolType::img),  // Texts have no image.
+           text("1", AnnotationToolType(3)),
+       }) {
+    EXPECT_EQ(module_.addAnnotationStr("board", json), kBoardFailure) << json;
+  }
+  EXPECT_EQ(module_.addAnnotationStr("board", text("1")), WYL_Success);
+  EXPECT_EQ(module_.addAnnotationStr("board", text("2")), WYL_Success);
+  EXPECT_EQ(module_.undo("board"), WYL_Success);
+  sent();
+
+  room_.sendResult = WYL_Error_Invalid_Arg;
+  const auto onBoard = [this](const std::string& boardId) {
+    return std::vector{module_.addAnnotationStr(boardId, text("3")),
+                       module_.addAnnotationStr(boardId, text("", AnnotationToolType::eraser_line)),
+                       module_.removeAnnotationObj(boardId, "1"),
+                       module_.undo(boardId),
+                       module_.redo(boardId),
+                       module_.clear(boardId)};
+  };
+  EXPECT_THAT(onBoard("board"), testing::Each(WYL_Error_Invalid_Arg));
+  EXPECT_THAT(onBoard("another"), testing::Each(kBoardFailure));
+  room_.working = WYL_Error_Wrong_Status;
+  EXPECT_THAT(onBoard("board"), testing::Each(WYL_Error_Wrong_Status));
+  EXPECT_THAT(listed(), ElementsAre("1"));
+
+  room_.working = room_.sendResult = 0;
+  EXPECT_EQ(module_.redo("board"), WYL_Success);
+  EXPECT_THAT(listed(), ElementsAre("1", "2"));
+}
+
+TEST_F(AnnotationInternalImpTest, DoesWhatTheOthersTell) {
+  receive(line("1"));
+  receive(line("2"));
+  EXPECT_THAT(heard(), ElementsAre("object 1", "text", "object 2", "text"));
+  EXPECT_THAT(listed(), ElementsAre("1", "2"));
+  room_pdu::UpdateAnnotationMsg longer = line("1");
+  longer.set_opertype(3);
+  receive(longer);
+  receive(change(3, room_pdu::annotation_tool_undo, ""));
+  receive(change(3, room_pdu::annotation_tool_redo, ""));
+  receive(change(2, room_pdu::annotation_tool_eraser_line, "1"));
+  receive(change(2, room_pdu::annotation_tool_eraser_line, "1"));
+  EXPECT_THAT(heard(), ElementsAre("changed 1", "text", "gone 2", "object 2", "text", "gone 1"));
+  receive(change(7, room_pdu::annotation_tool_clear, ""));
+  EXPECT_THAT(heard(), ElementsAre("clear ben"));
+  EXPECT_THAT(listed(), IsEmpty());
+
+  receive(change(1, room_pdu::annotation_tool_line, "3"));  // Without a line.
+  receive(change(1, room_pdu::annotation_tool_eraser_line, "3"));
+  receive(change(0, room_pdu::annotation_tool_line, "3"));
+  receive(change(1, 1000, "3"));
+  EXPECT_THAT(heard(), IsEmpty());
+}
+
+TEST_F(AnnotationInternalImpTest, LetsEverybodyChangeHisOwnObjectsOnly) {
+  EXPECT_EQ(module_.addAnnotationStr("board", text("mine")), WYL_Success);
+  receive(line("1", "cleo"), 3);
+  receive(line("2", "cleo"), 2);  // In the name of somebody else.
+  receive(change(2, room_pdu::annotation_tool_clear, "", "cleo"), 2);
+  receive(change(2, room_pdu::annotation_tool_clear, "", /*userId=*/""), 9);
+  receive(change(2, room_pdu::annotation_tool_eraser_line, "mine"));
+  receive(line("3", "cleo", "ben"), 3);
+  EXPECT_THAT(listed(), ElementsAre("mine", "1"));
+
+  // Who is gone cannot be asked, and the owner of a board speaks for all, unless they know better.
+  receive(line("4", "dora"), 9);
+  receive(line("5", "ben", "dora"));
+  receive(change(2, room_pdu::annotation_tool_clear, "", "cleo"), 3);
+  receive(line("1", "ben", "cleo"));
+  EXPECT_EQ(module_.undo("board"), WYL_Success);
+  receive(line("mine", "ben", "anna"));
+  receive(line("older", "ben", "anna"));
+  EXPECT_THAT(listed(), ElementsAre("older", "4", "5"));
+}
+
+TEST_F(AnnotationInternalImpTest, BeginsAnewAfterAReturn) {
+  // A client that was started anew learns from the service what its user has drawn before.
+  receive(line("1", "anna"), 9);
+  receive(line("2", "anna"), 9);
+  receive(change(2, room_pdu::annotation_tool_eraser_line, "1", "anna"), 9);
+  receive(line("3"));
+  EXPECT_THAT(listed(), ElementsAre("2", "3"));
+
+  onSdkThread([this] { module_.SendWhiteAnnoData("board"); });
+  EXPECT_THAT(sent(), ElementsAre("2 17 ", "1 2 2"));
+  receive(change(2, room_pdu::annotation_tool_clear, "", "anna"), 9);  // What the service remembers is older.
+  EXPECT_THAT(listed(), ElementsAre("2", "3"));
+
+  onSdkThread([this] {
+    module_.addAnnotationModule({"board", "anna", 1000, 500, {0, 0, 500, 250}});
+    module_.SendWhiteAnnoData("board");
+  });
+  EXPECT_THAT(sent(), ElementsAre("2 17 ", "1 2 2", "1 2 3"));
+  EXPECT_EQ(last_.ann2pt().objectbase().owneruserid(), "ben");
+}
+
+TEST_F(AnnotationInternalImpTest, FetchesTheImagesOfTheOthers) {
+  room_pdu::UpdateAnnotationMsg cat = change(1, room_pdu::annotation_tool_img, "cat");
+  cat.mutable_img()->mutable_objectbase()->set_annotationid("cat");
+  cat.mutable_img()->mutable_im()->set_file_url("http://service/cat");
+  receive(cat);
+  EXPECT_THAT(heard(), ElementsAre("object cat", "text"));
+  const auto finish = [this](size_t number, const std::string& file) {
+    ASSERT_EQ(images_.asked.size(), number);
+    EXPECT_EQ(images_.asked.back().what, "download http://service/cat");
+    onSdkThread([&] { FakeImages::Done(images_.asked.back().done)(file); });
+  };
+  for (int i = 1; i < 4; ++i) finish(i, "");
+  finish(4, "/cat.png");
+  EXPECT_THAT(heard(), ElementsAre("changed cat", "text"));
+
+  receive(cat);  // Its owner is here again.
+  std::vector<std::string> jsons;
+  module_.getAnnotationList("board", jsons);
+  EXPECT_THAT(jsons, ElementsAre(testing::HasSubstr(R"("file":"/cat.png")")));
+  EXPECT_EQ(images_.asked.size(), 4);
+
+  cat.mutable_img()->mutable_im()->set_file_url("http://service/dog");
+  receive(cat);
+  EXPECT_FALSE(images_.asked.back().transfer.expired());
+  onSdkThread([this] { module_.delAnnotationMoudle("board"); });
+  EXPECT_TRUE(images_.asked.back().transfer.expired());
+}
+
+TEST_F(AnnotationInternalImpTest, ShowsBoardsWhereTheApplicationWants) {
+  receive(line("1"));
+  EXPECT_EQ(module_.setDisplayRect("board", 0, 0, 2000, 1000), WYL_Success);
+  std::vector<std::string> jsons;
+  module_.getAnnotationList("board", jsons);
+  EXPECT_THAT(jsons, ElementsAre(testing::HasSubstr(R"("points":[{"x":0,"y":0},{"x":40,"y":0}])")));
+  EXPECT_EQ(module_.addAnnotationStr("board", jsons[0]), WYL_Success);  // Somebody else's once more.
+  EXPECT_THAT(sent(), ElementsAre("1 2 1"));
+  EXPECT_EQ(last_.ann2pt().end().x(), 20);
+}
+
+}  // namespace
+}  // namespace rtcimp

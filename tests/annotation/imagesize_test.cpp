@@ -1,0 +1,43 @@
+#include "wyl/annotation/imagesize.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <fstream>
+#include <string_view>
+
+#include "tests/support/folder.h"
+
+namespace rtcimp {
+namespace {
+
+using namespace std::string_view_literals;
+
+TEST(ImageSizeTest, StandsInTheFirstBytes) {
+  const std::string_view png = "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x03\x20\0\0\x02\x58"sv;
+  const std::string_view jpeg = "\xff\xd8\xff\xe0\0\x04\xff\xc0\xff\xc2\0\x11\x08\x02\x58\x03\x20"sv;
+  const struct {
+    std::string_view bytes;
+    tagPoint size;
+  } cases[] = {
+      {png, {800, 600}},
+      {png.substr(0, 22), {}},
+      {"\x89PNG\r\n\x1a\n\0\0\0\rIHDR\xff\0\0\0\0\0\0\1"sv, {}},
+      {jpeg, {800, 600}},
+      {jpeg.substr(0, 14), {}},
+      {"\xff\xd8\xff\xe0\0\0\xff\xe0\0\0"sv, {}},
+      {"GIF89a\0\1\0\1"sv, {}},
+      {""sv, {}},
+  };
+  const wyltest::Folder folder;
+  for (const auto& c : cases) {
+    std::ofstream(folder.path("image"), std::ios::binary) << c.bytes;
+    EXPECT_EQ(sizeOfImage(folder.path("image")), c.size) << testing::PrintToString(c.bytes);
+  }
+  EXPECT_EQ(sizeOfImage("/no/file"), tagPoint());
+  ASSERT_EQ(mkfifo(folder.path("pipe").c_str(), 0600), 0);
+  EXPECT_EQ(sizeOfImage(folder.path("pipe")), tagPoint());  // Nobody writes to it.
+}
+
+}  // namespace
+}  // namespace rtcimp

@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "modules/rtp_rtcp/source/video_rtp_depacketizer_h265.h"
+
+namespace {
+
+using namespace std::string_literals;
+
+constexpr size_t kHeader = 2;
+
+/// A unit of this type and size.
+std::string unit(int type, size_t size) { return std::string{char(type << 1), 1} + std::string(size - kHeader, 'u'); }
+
+std::string withSize(const std::string& unit) { return std::string{0, char(unit.size())} + unit; }
+
+const std::string kStart = "\0\0\0\1"s;
+const std::string kVps = unit(32, 20), kSps = unit(33, 40), kPps = unit(34, 10), kIdr = unit(19, 50);
+
+auto parse(const std::string& packet) {
+  return webrtc::VideoRtpDepacketizerH265().Parse(rtc::CopyOnWriteBuffer(packet.data(), packet.size()));
+}
+
+TEST(H265ReceptionTest, MakesAStreamOfAllKindsOfPackets) {
+  const std::string several = "\x60\1"s, partOfIdr = "\x62\1"s;
+  const struct {
+    const char* name;
+    std::string packet, stream;
+    bool isKeyFrame;
+  } kCases[] = {
+      {"one unit", kIdr, kStart + kIdr, true},
+      {"another picture", unit(1, 30), kStart + unit(1, 30), false},
+      {"several units", several + withSize(kVps) + withSize(kSps) + withSize(kPps),
+       kStart + kVps + kStart + kSps + kStart + kPps, true},
+      {"first part", partOfIdr + "\x93" + "uuu", kStart + "\x26\1" + "uuu", true},
+      {"middle part", partOfIdr + "\x13" + "uuu", "uuu", false},
+  };
+  for (const auto& [name, packet, stream, isKeyFrame] : kCases) {
+    SCOPED_TRACE(name);
+    const auto parsed = parse(packet);
+    ASSERT_TRUE(parsed);
+    EXPECT_EQ(std::string(parsed->video_payload.cdata<char>(), parsed->video_payload.size()), stream);
+    EXPECT_EQ(parsed->video_header.frame_type == webrtc::VideoFrameType::kVideoFrameKey, isKeyFrame);
+  }
+}
+
+TEST(H265ReceptionTest, RefusesWhatEndsTooEarly) {
+  const std::string several = "\x60\1"s + withSize(kVps) + withSize(kSps);
+  for (const std::string& packet : {""s, "\x26"s, "\x26\1"s, "\x62\1"s, "\x62\1\x93"s, "\x60\1\0\1u"s,
+                                    several.substr(0, several.size() - 1), several + "\0"s, several + "\0\0"s}) {
+    EXPECT_FALSE(parse(packet)) << packet.size();
+  }
+}
+
+}  // namespace

@@ -1,0 +1,32 @@
+#include "wyl/mediaext/rsfec/lateness.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Ten seconds with a packet each 10 ms. Each tenth comes late, as a repair.
+int delayAfterTenSeconds(rtcimp::Lateness& lateness, int64_t startMs, int lateMs) {
+  int delayMs = 0;
+  for (int i = 0; i < 1000; ++i) {
+    const int64_t nowMs = startMs + 10 * i;
+    const auto number = static_cast<uint16_t>(startMs / 10 + i);
+    if (lateMs == 0 || number % 10 != 0) lateness.onPacket(number, /*isRepair=*/false, nowMs);
+    const auto repaired = static_cast<uint16_t>(number - lateMs / 10 - 1);
+    if (lateMs > 0 && repaired % 10 == 0) lateness.onPacket(repaired, /*isRepair=*/true, nowMs);
+    if (i % 20 == 0) delayMs = lateness.playoutDelayMs();
+  }
+  return delayMs;
+}
+
+TEST(LatenessTest, PicturesWaitAsLongAsRepairsTake) {
+  rtcimp::Lateness lateness;
+  EXPECT_EQ(delayAfterTenSeconds(lateness, 600'000, 0), 0);
+  EXPECT_EQ(delayAfterTenSeconds(lateness, 610'000, 80), 95);
+  EXPECT_EQ(delayAfterTenSeconds(lateness, 620'000, 500), 200) << "no longer than that";
+  delayAfterTenSeconds(lateness, 630'000, 0);
+  delayAfterTenSeconds(lateness, 640'000, 0);
+  delayAfterTenSeconds(lateness, 650'000, 0);
+  EXPECT_EQ(delayAfterTenSeconds(lateness, 660'000, 0), 0);
+}
+
+}  // namespace

@@ -1,0 +1,55 @@
+#include <gtest/gtest.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <string>
+#include <vector>
+
+#include "tests/service/standinservice.h"
+
+namespace wyltest {
+namespace {
+
+class ProcessEndTest : public testing::TestWithParam<const char*> {
+ protected:
+  ProcessEndTest() {
+    setenv("SSL_CERT_FILE", StandInService::rootCertificateFile().c_str(), /*replace=*/1);
+    setenv("ASAN_OPTIONS", "detect_leaks=0", /*replace=*/1);  // Who ends without a word leaves things behind.
+  }
+
+  int start() {
+    std::string url = service_.secureUrl();
+    std::string way = GetParam();
+    char program[] = ENDING_PROGRAM;
+    char* const arguments[] = {program, url.data(), way.data(), nullptr};
+    int process = 0;
+    EXPECT_EQ(posix_spawn(&process, ENDING_PROGRAM, nullptr, nullptr, arguments, environ), 0);
+    return process;
+  }
+
+  StandInService service_;
+};
+
+/// What goes wrong here goes wrong by chance: the media engine and TLS are at work on several threads.
+TEST_P(ProcessEndTest, IsQuietWhateverTheApplicationForgets) {
+  constexpr int kRounds = 2, kAtOnce = 4;
+  for (int round = 0; round < kRounds; ++round) {
+    std::vector<int> processes(kAtOnce);
+    for (int& process : processes) process = start();
+    for (const int process : processes) {
+      int status = 0;
+      ASSERT_EQ(waitpid(process, &status, 0), process);
+      EXPECT_EQ(status, 0);
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Ways, ProcessEndTest,
+                         testing::Values("return", "returnWhileJoining", "exitElsewhere", "exitInACallback",
+                                         "exitWhileOthersCall", "releaseAtTheEnd", "useTheRoomAtTheEnd",
+                                         "lookForDevicesAtTheEnd", "fork"),
+                         [](const auto& way) { return way.param; });
+
+}  // namespace
+}  // namespace wyltest

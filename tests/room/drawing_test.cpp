@@ -1,0 +1,189 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <iterator>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "tests/service/pdu.h"
+#include "tests/service/standinservice.h"
+#include "tests/storm/dice.h"
+#include "tests/support/clock.h"
+#include "tests/support/enginelogin.h"
+#include "tests/support/participant.h"
+#include "wyl/imannotationinternal.h"
+#include "wyl/imwhiteboard.h"
+#include "wyl/iwylengine.h"
+#include "wyl/resultcode.h"
+
+namespace {
+
+using qelv::wyl::AnnotationToolType;
+using qelv::wyl::IMAnnotationInternal;
+using wyltest::Dice;
+
+std::string points(Dice& dice, int count) {
+  std::string list;
+  for (int i = 0; i < count; ++i) {
+    list += (i ? R"(,{"x":)" : R"({"x":)") + std::to_string(dice.below(1000)) + R"(,"y":)" + std::to_string(i) + "}";
+  }
+  return "[" + list + "]";
+}
+
+/// A participant who draws on the board "plan" whatever comes to his mind.
+class Artist {
+ public:
+  explicit Artist(const std::string& userId) : person(/*roomId=*/"lobby", userId) {}
+
+  void act(Dice& dice) {
+    switch (dice.below(16)) {
+      case 0:
+      case 1:
+        drawings.removeAnnotationObj("plan", anyId(dice));
+        return;
+      case 2:
+      case 3:
+        drawings.undo("plan");
+        return;
+      case 4:
+        drawings.redo("plan");
+        return;
+      case 5:
+        if (dice.oneIn(2)) drawings.clear("plan");
+        return;
+      case 6:
+        if (dice.oneIn(2)) draw("", AnnotationToolType::eraser_line, "[]");
+        return;
+      case 7:  // Something that is there already changes.
+        draw(anyId(dice), AnnotationToolType::line, points(dice, 2));
+        return;
+      case 8:
+        draw(nextId(), AnnotationToolType::txt, points(dice, 2));
+        return;
+      case 9:
+        draw(nextId(), AnnotationToolType::polyline, points(dice, 5));
+        return;
+      default:
+        draw(nextId(), AnnotationToolType::rectangle, points(dice, 2));
+        return;
+    }
+  }
+
+  int draw(const std::string& id, AnnotationToolType tool, const std::string& points) {
+    return drawings.addAnnotationStr("plan", R"({"annotationbase":{"annotation_id_":")" + id + R"(","tool_type_":)" +
+                                                 std::to_string(int(tool)) +
+                                                 R"(,"txtinfo":{"contents":["two words"]}},"points":)" + points + "}");
+  }
+
+  std::vector<std::string> board() {
+    std::vector<std::string> jsons;
+    drawings.getAnnotationList("plan", jsons);
+    std::ranges::sort(jsons);  // Who draws what is one order for all, who was first is not.
+    return jsons;
+  }
+
+  /// Waits until what this one sees has an object for each of the ids.
+  void sees(const std::vector<std::string>& ids) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    const auto isSeen = [this](const std::string& id) {
+      const std::vector<std::string> jsons = board();
+      return std::ranges::any_of(jsons, [&](const std::string& json) { return json.find(id) != std::string::npos; });
+    };
+    while (!std::ranges::all_of(ids, isSeen)) {
+      if (std::chrono::steady_clock::now() > end)
+        throw std::runtime_error("something is missing for " + person.self.userId);
+      std::this_thread::yield();
+    }
+  }
+
+  wyltest::Participant person;
+  IMAnnotationInternal& drawings = *IMAnnotationInternal::getAnnotationInternal(person.room);
+
+ private:
+  std::string nextId() { return person.self.userId + std::to_string(++last_) + "."; }
+  std::string anyId(Dice& dice) const { return person.self.userId + std::to_string(1 + dice.below(last_ + 1)) + "."; }
+
+  int last_ = 0;
+};
+
+class DrawingTest : public testing::TestWithParam<int> {
+ protected:
+  DrawingTest() { login_.to(service_); }
+
+  void enter(Artist& artist) {
+    ASSERT_EQ(artist.person.join(), WYL_Success);
+    artist.person.hears("onJoinResult 0");
+  }
+
+  /// Ends the user's session on the server's side; the user comes back with a new one.
+  void loseSession(Artist& artist) {
+    room_pdu::RejoinRoomMsg message;
+    message.set_room_id("lobby");
+    service_.room("lobby").send(artist.person.self.userId, wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, message));
+    artist.person.hears("onConnectionStatus 1");
+  }
+
+  wyltest::StandInService service_;
+
+ private:
+  wyltest::EngineLogin login_;
+};
+
+TEST_P(DrawingTest, EverybodyHoldsTheSameObjectsAtTheEnd) {
+  Dice dice(GetParam());
+  Artist anna("anna"), bob("bob"), cleo("cleo");
+  const std::array artists = {&anna, &bob, &cleo};
+  const auto draw = [&](int times) {
+    for (int i = 0; i < times; ++i) artists[dice.below(3)]->act(dice);
+  };
+  Artist& owner = *artists[dice.below(3)];
+  qelv::wyl::IMWhiteboard::getWhiteboard(owner.person.room)
+      ->createBoard({.boardId = "plan", .ownerId = owner.person.self.userId, .width = 1000, .height = 500});
+  for (Artist* const artist : artists) enter(*artist);
+
+  for (int round = 0; round < 10; ++round) {
+    draw(40);
+    switch (dice.below(3)) {
+      case 0:  // For a moment.
+        cleo.person.room->reConnect();
+        draw(10);
+        break;
+      case 1:  // For good.
+        loseSession(cleo);
+        draw(10);
+        wyltest::Clock::skip(1'000);
+        cleo.person.hears("onConnectionStatus 2");
+        break;
+      default:
+        cleo.person.room->leave(0);
+        draw(10);
+        enter(cleo);
+    }
+  }
+
+  // Everybody's last object comes after all the others.
+  for (Artist* const artist : artists) {
+    const auto last = [&] {
+      return artist->draw("last of " + artist->person.self.userId, AnnotationToolType::line, "[{},{\"x\":9}]");
+    };
+    while (last() != WYL_Success) std::this_thread::yield();
+  }
+  for (Artist* const artist : artists) artist->sees({"last of anna", "last of bob", "last of cleo"});
+  Artist dora("dora");
+  enter(dora);
+  dora.sees({"last of anna", "last of bob", "last of cleo"});
+  for (Artist* const artist : {&bob, &cleo, &dora}) {
+    std::vector<std::string> differences;
+    std::ranges::set_symmetric_difference(artist->board(), anna.board(), std::back_inserter(differences));
+    EXPECT_THAT(differences, testing::IsEmpty()) << "between anna and " << artist->person.self.userId;
+  }
+  qelv::wyl::IWYLEngine::Instance()->release();
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, DrawingTest, testing::Range(1, 9));
+
+}  // namespace

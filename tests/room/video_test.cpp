@@ -1,0 +1,325 @@
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <numeric>
+#include <set>
+#include <stop_token>
+#include <thread>
+#include <utility>
+
+#include "tests/service/standinservice.h"
+#include "tests/support/arrivals.h"
+#include "tests/support/enginelogin.h"
+#include "tests/support/event.h"
+#include "tests/support/folder.h"
+#include "tests/support/greyvideo.h"
+#include "tests/support/participant.h"
+#include "wyl/devicemanager.h"
+#include "wyl/fakevideocapturer.h"
+#include "wyl/icameradevice.h"
+#include "wyl/iencodedframelistener.h"
+#include "wyl/ivideorender.h"
+#include "wyl/iwylengine.h"
+#include "wyl/resultcode.h"
+
+namespace {
+
+using qelv::wyl::Camera;
+using qelv::wyl::FakeVideoCapturer;
+using qelv::wyl::IVideoFrame;
+using qelv::wyl::IWYLEngine;
+using qelv::wyl::MultiDeviceManager;
+using qelv::wyl::StreamType;
+using qelv::wyl::VideoCodec;
+using qelv::wyl::VideoQuality;
+
+/// A window that can be asked what it shows.
+class View final : public qelv::wyl::IVideoRender {
+ public:
+  struct Picture {
+    int width;
+    int brightness, colour;  // On average.
+    bool isTheEnd;
+  };
+
+  ~View() override { notifyDestroy(); }
+
+  Picture next() {
+    return pictures_.next([](const Picture& picture) { return !picture.isTheEnd; }, "picture");
+  }
+  template <typename Wanted>
+  Picture next(const Wanted& wanted, const std::string& name) {
+    return pictures_.next(wanted, name);
+  }
+  void turnsBlack() {
+    pictures_.next([](const Picture& picture) { return picture.isTheEnd; }, "end");
+  }
+
+  void forget() { pictures_.takeAll(); }
+  int save(const std::string& path) {
+    std::lock_guard lock(lock_);
+    return Save2Image(last_.get(), path, /*quality=*/80);
+  }
+
+ private:
+  int SetSize(int /*width*/, int /*height*/) override { return WYL_Success; }
+  int RenderFrame(const IVideoFrame* frame) override {
+    const std::unique_ptr<IVideoFrame> small(frame->Stretch(16, 16, /*interpolate=*/true, /*crop=*/false));
+    const int brightness = std::accumulate(small->dataY(), small->dataY() + 16 * small->strideY(), 0) / 256;
+    const int colour = std::accumulate(small->dataU(), small->dataU() + 8 * small->strideU(), 0) / 64;
+    {
+      std::lock_guard lock(lock_);
+      last_.reset(frame->Clone());
+    }
+    pictures_.add({frame->width(), brightness, colour, frame == IVideoFrame::getBlackFrame()});
+    return WYL_Success;
+  }
+
+  wyltest::Arrivals<Picture> pictures_;
+  std::mutex lock_;
+  std::unique_ptr<IVideoFrame> last_;
+};
+
+/// Someone with two cameras of his own.
+struct Person : wyltest::Participant {
+  explicit Person(const std::string& userId) : Participant("lobby", userId), devices(MultiDeviceManager::Create()) {
+    room->setMultiDeviceManager(devices);
+    EXPECT_EQ(join(), WYL_Success);
+    hears("onConnectionStatus 5");
+    video().getCameraDevice()->getLocalCameras(cameras);
+  }
+
+  MultiDeviceManager* const devices;
+  std::vector<Camera> cameras;
+};
+
+class VideoCallTest : public testing::Test {
+ protected:
+  explicit VideoCallTest(const wyltest::LinkQuality& links = {}) {
+    service_.media().setLinks(links);
+    setenv("WYL_CAMERA", "synthetic:2", /*replace=*/1);
+    setenv("WYL_SPEAKER", "/dev/null", /*replace=*/1);  // Nobody has to hear it, nor a sound server to be there.
+    login_.to(service_);
+    anna_ = std::make_unique<Person>("anna");
+    ben_ = std::make_unique<Person>("ben");
+  }
+  ~VideoCallTest() override { IWYLEngine::Instance()->release(); }
+
+  /// Ben sees what Anna publishes.
+  void watch(const std::string& deviceId, View& view) {
+    ben_->hears("onPublishCameraNotify " + deviceId);
+    ASSERT_EQ(ben_->video().attachRender(deviceId, &view), WYL_Success);
+    ASSERT_EQ(ben_->video().subscribe(deviceId), WYL_Success);
+    ben_->hears("onSubscribeResult 0 " + deviceId);
+  }
+
+  wyltest::StandInService service_;
+  std::unique_ptr<Person> anna_, ben_;
+
+ private:
+  wyltest::EngineLogin login_;
+};
+
+TEST_F(VideoCallTest, OnesCameraIsSeenByTheOther) {
+  const std::string camera = anna_->cameras[0].id, other = anna_->cameras[1].id;
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  anna_->hears("onPublishLocalResult 0 " + camera);
+  View view;
+  watch(camera, view);
+  const View::Picture first = view.next();
+  EXPECT_GT(first.brightness, 40);
+
+  ASSERT_EQ(anna_->video().muteLocalCamera(camera), WYL_Success);
+  view.next([](const View::Picture& picture) { return picture.brightness < 25; }, "dark picture");
+  ASSERT_EQ(anna_->video().unmuteLocalCamera(camera), WYL_Success);
+  view.next([](const View::Picture& picture) { return picture.brightness > 40; }, "bright picture");
+
+  ASSERT_EQ(anna_->video().switchLocalCamera(camera, other), WYL_Success);
+  view.next([&](const View::Picture& picture) { return std::abs(picture.colour - first.colour) > 10; }, "other colour");
+  EXPECT_TRUE(anna_->video().isCameraPublished(other));
+
+  ASSERT_EQ(anna_->video().unpublishLocalCamera(), WYL_Success);
+  anna_->hears("onUnpublishLocalResult 0 " + other);
+  ben_->hears("onUnpublishCameraNotify " + camera);
+  view.turnsBlack();
+}
+
+/// Waits for what it can begin with.
+class Recording final : public qelv::wyl::IEncodedFrameListener {
+ public:
+  explicit Recording(std::function<void()> whenBegun = [] {}) : whenBegun_(std::move(whenBegun)) {}
+  bool begins() { return begun_.waited(); }
+
+ private:
+  void onEncodedFrame(VideoCodec /*codec*/, uint32_t /*timestamp*/, bool /*isKeyFrame*/, uint32_t /*width*/,
+                      uint32_t /*height*/, const uint8_t* /*data*/, int /*length*/) override {
+    std::exchange(whenBegun_, [] {})();
+    begun_.happened();
+  }
+
+  std::function<void()> whenBegun_;
+  wyltest::Event begun_;
+};
+
+TEST_F(VideoCallTest, ARecordingGetsAKeyFrameSoonAfterAnother) {
+  const std::string camera = anna_->cameras[0].id;
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  View view;
+  watch(camera, view);
+  view.next();
+  Recording second;
+  Recording first([&] { ben_->video().registerEncodedFrameListener(camera, &second, /*decode=*/true); });
+  ASSERT_EQ(ben_->video().registerEncodedFrameListener(camera, &first, /*decode=*/true), WYL_Success);
+  EXPECT_TRUE(second.begins());  // Although its request comes too soon after that of the first.
+  ben_->video().unregisterEncodedFrameListener(camera);
+}
+
+TEST_F(VideoCallTest, WhoWatchesInASmallWindowGetsASmallPicture) {
+  Camera camera = anna_->cameras[0];
+  camera.publishedQualities.setStreamOptions(StreamType::main, {.width = 1280, .height = 720, .maxFPS = 15}, {});
+  ASSERT_EQ(anna_->video().publishLocalCamera(camera), WYL_Success);
+  anna_->hears("onCameraCapabilityNotify " + camera.id + " 1280 720 15");
+  View view;
+  watch(camera.id, view);
+  view.next();
+  const wyltest::Folder folder;
+  EXPECT_EQ(view.save(folder.path("picture.jpg")), WYL_Success);
+  EXPECT_GT(std::filesystem::file_size(folder.path("picture.jpg")), 1000u);
+
+  ASSERT_EQ(ben_->video().changeSubscribedVideoQuality(camera.id, VideoQuality::low), WYL_Success);
+  anna_->hears("onCameraCapabilityNotify " + camera.id + " 320 180 12");
+  view.next([](const View::Picture& picture) { return picture.width <= 320; }, "small picture");
+}
+
+class CodecTest : public VideoCallTest, public testing::WithParamInterface<VideoCodec> {};
+
+TEST_P(CodecTest, ThatOfTheEnginesOptionIsUsed) {
+  const auto codec = static_cast<int32_t>(GetParam());
+  ASSERT_EQ(IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_codec_priority, &codec), WYL_Success);
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  View view;
+  watch(anna_->cameras[0].id, view);
+  view.next();
+  std::vector<Camera> published;
+  ben_->video().getPublishedCameras(published);
+  ASSERT_EQ(published.size(), 1u);
+  EXPECT_EQ(published[0].publishedQualities.getStreamCodec(StreamType::main), GetParam());
+}
+INSTANTIATE_TEST_SUITE_P(All, CodecTest, testing::Values(VideoCodec::h264, VideoCodec::h265));
+
+/// Feeds a video that is encoded already, with a key frame each second, until its end.
+class Player {
+ public:
+  Player()
+      : capturer(FakeVideoCapturer::Create(nullptr, qelv::wyl::FourCC::H264, /*isScreen=*/false)),
+        thread_([this](const std::stop_token& end) { play(end); }) {}
+  ~Player() {
+    thread_ = {};
+    FakeVideoCapturer::Destroy(capturer);
+  }
+
+  static constexpr int kBrightness = 200;
+  FakeVideoCapturer* const capturer;
+
+ private:
+  void play(const std::stop_token& end) {
+    wyltest::GreyVideo video("H264");
+    for (int i = 0; !end.stop_requested(); ++i) {
+      const webrtc::EncodedImage picture = video.next(kBrightness, /*isKeyFrame=*/i % 30 == 0);
+      capturer->inputEncodedFrame(0, video.kWidth, video.kHeight, picture.data(), picture.size());
+      std::this_thread::sleep_for(std::chrono::milliseconds(33));
+    }
+  }
+
+  std::jthread thread_;
+};
+
+TEST_F(VideoCallTest, AnEncodedVideoIsSeenInACallOfAnotherCodec) {
+  const auto isBright = [](const View::Picture& picture) {
+    return std::abs(picture.brightness - Player::kBrightness) < 8;
+  };
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  anna_->hears("onPublishLocalResult 0 " + anna_->cameras[0].id);
+  const Player player;
+  Camera camera;
+  camera.id = "anna_film";
+  View mirror, view;
+  ASSERT_EQ(anna_->video().previewLocalCamera(camera, player.capturer, &mirror), WYL_Success);
+  mirror.next(isBright, "bright preview");
+  ASSERT_EQ(anna_->video().publishLocalCamera(camera, player.capturer), WYL_Success);
+  watch(camera.id, view);
+  view.next(isBright, "bright picture");
+  mirror.forget();
+  mirror.next(isBright, "bright picture at the sender");
+
+  Recording recording;
+  ASSERT_EQ(ben_->video().registerEncodedFrameListener(camera.id, &recording, /*decode=*/false), WYL_Success);
+  ASSERT_TRUE(recording.begins());
+  ASSERT_EQ(ben_->video().registerEncodedFrameListener(camera.id, &recording, /*decode=*/true), WYL_Success);
+  view.forget();
+  view.next(isBright, "bright picture after a time without");
+  ben_->video().unregisterEncodedFrameListener(camera.id);
+}
+
+TEST_F(VideoCallTest, PicturesComeBackAfterAllWasLost) {
+  const std::string camera = anna_->cameras[0].id;
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  View view;
+  watch(camera, view);
+  view.next();
+
+  service_.room().forget();
+  anna_->hears("onConnectionStatus 5");
+  ben_->hears("onConnectionStatus 5");
+  view.forget();
+  view.next();
+  EXPECT_TRUE(anna_->video().isCameraPublished(camera));
+  EXPECT_TRUE(ben_->video().isCameraSubscribed(camera));
+  EXPECT_EQ(anna_->video().unpublishLocalCamera(), WYL_Success);
+  ben_->hears("onUnpublishCameraNotify " + camera);
+}
+
+TEST_F(VideoCallTest, NothingIsShownAfterTheEnd) {
+  const std::string camera = anna_->cameras[0].id;
+  View mirror, view, own;
+  ASSERT_EQ(anna_->video().previewLocalCamera(&mirror), WYL_Success);
+  mirror.next();
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  watch(camera, view);
+  view.next();
+  ASSERT_EQ(ben_->video().previewLocalCamera(&own), WYL_Success);
+  own.next();
+
+  EXPECT_EQ(anna_->room->leave(0), WYL_Success);
+  mirror.turnsBlack();
+  view.turnsBlack();
+  ben_->hears("onUnpublishCameraNotify " + camera);
+  EXPECT_FALSE(ben_->video().isCameraSubscribed(camera));
+  EXPECT_EQ(ben_->room->leave(0), WYL_Success);
+  own.turnsBlack();
+}
+
+struct LossyVideoCallTest : VideoCallTest {
+  LossyVideoCallTest() : VideoCallTest({.loss = 0.2}) {}
+};
+
+TEST_F(LossyVideoCallTest, ParityRepairsPicturesOnBothWays) {
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  View view;
+  watch(anna_->cameras[0].id, view);
+  const uint32_t ssrc = service_.media().nextStream().ssrc;
+  const std::set<int> clients = service_.media().connected();  // In the order in which they came.
+  const auto hasParity = [&] {
+    return service_.media().receivedFrom(*clients.begin())[ssrc + 1].packets > 0 &&
+           service_.media().sentTo(*clients.rbegin())[ssrc + 1].packets > 0;
+  };
+  for (int pictures = 0; pictures < 1000 && !hasParity(); ++pictures) view.next();
+  EXPECT_TRUE(hasParity());
+}
+
+}  // namespace

@@ -1,0 +1,90 @@
+#include "tests/service/media/mediastream.h"
+
+namespace wyltest {
+namespace {
+
+constexpr int kKept = 512;
+constexpr std::chrono::milliseconds kKeyFrameRequestInterval{100};
+
+/// Clients send parity as long as they know of losses.
+constexpr std::chrono::seconds kEndOfParity{10};
+
+/// So long it takes until the parity for a packet is there.
+constexpr std::chrono::milliseconds kParityTakes{60};
+
+}  // namespace
+
+std::vector<RtpPacket> MediaStream::add(const RtpPacket& packet) {
+  traffic.add(packet);
+  reception.onPacket(packet.number());
+  isSound = packet.isSound();
+  if (receivers_.empty()) return {};
+
+  const RtpPacket* const known = find(packet.number());
+  if (known && known->time() == packet.time()) return {};
+  keep(packet);
+  std::vector<RtpPacket> fresh = {packet};
+  if (decoder_ && Clock::now() - lastParity_ > kEndOfParity) decoder_.reset();
+  if (!decoder_) return fresh;
+  for (RtpPacket& rebuilt : keepAll(decoder_->AddMediaPacket(packet.lasting()))) fresh.push_back(std::move(rebuilt));
+  return fresh;
+}
+
+std::vector<RtpPacket> MediaStream::addParity(const RtpPacket& parity) {
+  if (receivers_.empty()) return {};
+  lastParity_ = Clock::now();
+  if (!decoder_) {
+    decoder_ = std::make_unique<rtcfec::RsfecDecoder>();
+    for (const RtpPacket& packet : recent_) {
+      if (!packet.bytes().empty()) decoder_->AddMediaPacket(packet.lasting());
+    }
+  }
+  const std::string_view payload = parity.payload();
+  return keepAll(
+      decoder_->AddFecPacket({reinterpret_cast<const uint8_t*>(payload.data()), payload.size()}, parity.time()));
+}
+
+const RtpPacket* MediaStream::find(uint16_t number) const {
+  if (recent_.empty()) return nullptr;
+  const RtpPacket& packet = recent_[number % kKept];
+  return !packet.bytes().empty() && packet.number() == number ? &packet : nullptr;
+}
+
+std::vector<uint16_t> MediaStream::missing() {
+  return missing_.due(decoder_ ? kParityTakes : Clock::duration::zero(), Clock::now());
+}
+
+bool MediaStream::mayAskForKeyFrame() {
+  const auto now = Clock::now();
+  if (now - lastKeyFrameRequest_ < kKeyFrameRequestInterval) return false;
+  lastKeyFrameRequest_ = now;
+  return true;
+}
+
+void MediaStream::removeReceiver(int nodeId) {
+  receivers_.erase(nodeId);
+  if (!receivers_.empty()) return;
+  // Clients come with new SSRCs all day long, and never say that one has ended.
+  recent_ = {};
+  missing_ = {};
+  decoder_.reset();
+}
+
+void MediaStream::keep(const RtpPacket& packet) {
+  recent_.resize(kKept, RtpPacket(""));
+  recent_[packet.number() % kKept] = packet;
+  if (!packet.isSound()) missing_.onPacket(packet.number(), Clock::now());  // Sound that comes late is of no use.
+}
+
+std::vector<RtpPacket> MediaStream::keepAll(const rtcfec::RsfecDecoder::Packets& rebuilt) {
+  std::vector<RtpPacket> packets;
+  for (const std::vector<uint8_t>& bytes : rebuilt) {
+    RtpPacket packet(std::string(bytes.begin(), bytes.end()));
+    if (!packet.isWhole()) continue;  // Who sends such parity?
+    keep(packet);
+    packets.push_back(std::move(packet));
+  }
+  return packets;
+}
+
+}  // namespace wyltest

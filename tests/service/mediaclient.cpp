@@ -1,0 +1,63 @@
+#include "tests/service/mediaclient.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "tests/service/media/rtcp.h"
+
+namespace wyltest {
+namespace {
+
+constexpr int kMostReports = 31;
+
+}  // namespace
+
+std::vector<RtpPacket> MediaClient::receive(const RtpPacket& packet) {
+  if (const auto number = packet.transportNumber()) feedback.add(*number, std::chrono::steady_clock::now());
+  const uint32_t ssrc = packet.ssrc();
+  MediaStream& stream = streams[ssrc];
+  if (!isParity(packet)) {
+    lastSsrc_ = ssrc;
+    return stream.add(packet);
+  }
+  stream.add(packet);  // To be counted.
+  return streams[ssrc - 1].addParity(packet);
+}
+
+void MediaClient::report(const std::function<double(const MediaStream&)>& lossBehind) {
+  std::string reports, requests;
+  int count = 0;
+  for (auto& [ssrc, stream] : streams) {
+    if (stream.reception.isReportDue() && count < kMostReports) {
+      reports += stream.reception.report(ssrc, lossBehind(stream));
+      ++count;
+    }
+    const std::vector<uint16_t> missing = stream.missing();
+    if (!missing.empty()) requests += packetRequest(ssrc, missing);
+  }
+  link.send(rtcpPacket(RtcpType::kReceiverReport, count, reports) + feedback.take(lastSsrc_) + requests);
+}
+
+bool MediaClient::isComplete() const {
+  return std::all_of(streams.begin(), streams.end(), [](const auto& entry) { return entry.second.isComplete(); });
+}
+
+void MediaClient::send(RtpPacket packet, Delivery& delivery) {
+  if (!link.isReady()) return;
+  delivery.adapt(packet);
+  const bool isProtected = parityType_ != 0 && !packet.isSound();
+  std::vector<RtpPacket> parity;
+  if (isProtected) parity = delivery.parity.add(packet, receipts.protection(), parityType_);
+  sendNumbered(std::move(packet));
+  for (RtpPacket& next : parity) sendNumbered(std::move(next));
+}
+
+void MediaClient::sendNumbered(RtpPacket packet) {
+  packet.setTransportNumber(receipts.add(packet.bytes().size()));
+  RtpTraffic& traffic = sent[packet.ssrc()];
+  traffic.add(packet);
+  if (lossInterval != 0 && traffic.packets % lossInterval == 0) return;
+  link.send(packet.bytes());
+}
+
+}  // namespace wyltest

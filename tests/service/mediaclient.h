@@ -1,0 +1,64 @@
+#ifndef TESTS_SERVICE_MEDIACLIENT_H_
+#define TESTS_SERVICE_MEDIACLIENT_H_
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "tests/service/digest.h"
+#include "tests/service/media/delivery.h"
+#include "tests/service/media/medialink.h"
+#include "tests/service/media/mediastream.h"
+#include "tests/service/media/receipts.h"
+#include "tests/service/media/transportfeedback.h"
+
+namespace wyltest {
+
+/// A client of the media server: the way to it, what it sends, and what it gets. Losses are repaired on each way by
+/// itself, so that nobody suffers from the way of somebody else.
+class MediaClient {
+ public:
+  /// `parityType` is the payload type of parity, and 0 for a client that knows none.
+  MediaClient(int nodeId, int parityType, std::function<void()> connected)
+      : nodeId(nodeId), link(std::move(connected)), parityType_(parityType) {}
+
+  /// Takes a packet from it. Returns what others can get by that.
+  std::vector<RtpPacket> receive(const RtpPacket& packet);
+  bool isParity(const RtpPacket& packet) const { return parityType_ != 0 && packet.type() == parityType_; }
+
+  /// Tells it how its packets arrive, and asks for those that are missing. `lossBehind` is the share that gets lost of
+  /// a stream on the way to its receivers.
+  void report(const std::function<double(const MediaStream&)>& lossBehind);
+  /// Whether all came that it has sent, as far as one can see.
+  bool isComplete() const;
+
+  void send(RtpPacket packet, Delivery& delivery);
+
+  const int nodeId;
+  MediaLink link;
+  const std::string iceUfrag = hexadecimal(randomBytes(4));
+  const std::string icePassword = hexadecimal(randomBytes(12));
+
+  std::map<uint32_t, MediaStream> streams;  // That it sends, by SSRC.
+  std::map<uint32_t, Delivery> deliveries;  // Of what others send, by the SSRC that this client knows.
+  std::map<uint32_t, RtpTraffic> sent;      // To it, by the same.
+  TransportFeedback feedback;
+  Receipts receipts;
+
+  int lossInterval = 0;
+  bool isHandshakeWatched = false;
+  bool reportsSoon = false;
+
+ private:
+  void sendNumbered(RtpPacket packet);
+
+  const int parityType_;
+  uint32_t lastSsrc_ = 0;  // Of media.
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_MEDIACLIENT_H_

@@ -1,0 +1,27 @@
+#include "tests/service/net/badlink.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace wyltest {
+namespace {
+
+constexpr int kHeaders = 28;  // Of IP and UDP.
+
+}  // namespace
+
+void BadLink::carry(std::string_view packet, std::function<void(std::string_view packet)> arrive) {
+  Clock::duration delay = quality_.delay;
+  if (quality_.kbps > 0) {
+    const auto now = Clock::now();
+    free_ = std::max(free_, now);
+    if (free_ - now > quality_.queue) return;
+    free_ += std::chrono::microseconds((packet.size() + kHeaders) * 8 * 1000 / quality_.kbps);
+    delay += free_ - now;
+  }
+  if (losses_.takesNext()) return;
+  if (delay == Clock::duration::zero()) return arrive(packet);
+  loop_.after(delay, [packet = std::string(packet), arrive = std::move(arrive)] { arrive(packet); });
+}
+
+}  // namespace wyltest

@@ -1,0 +1,112 @@
+#include "tests/service/publications.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "tests/service/mediaserver.h"
+
+namespace wyltest {
+namespace {
+
+std::vector<const room_pdu::MediaStream*> streamsOf(const room_pdu::RoomResourceInfo& info) {
+  std::vector<const room_pdu::MediaStream*> streams;
+  if (info.has_stream()) streams.push_back(&info.stream());
+  if (info.has_stream_assist1()) streams.push_back(&info.stream_assist1());
+  if (info.has_stream_assist2()) streams.push_back(&info.stream_assist2());
+  return streams;
+}
+
+/// From the stream's lines: those of its sizes, the smallest first, or else the one SSRC.
+std::vector<uint32_t> ssrcsOf(const room_pdu::MediaStream& stream) {
+  std::vector<uint32_t> ssrcs;
+  std::istringstream lines(stream.sdp());
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream words(line);
+    std::string attribute;
+    words >> attribute;
+    if (attribute == "a=ssrc-group:SIM") {
+      ssrcs.clear();
+      for (uint32_t ssrc = 0; words >> ssrc;) ssrcs.push_back(ssrc);
+      return ssrcs;
+    }
+    uint32_t ssrc = 0;
+    if (ssrcs.empty() && attribute.starts_with("a=ssrc:") && std::istringstream(attribute.substr(7)) >> ssrc) {
+      ssrcs.push_back(ssrc);
+    }
+  }
+  return ssrcs;
+}
+
+size_t sizesFor(int quality, size_t all) {
+  if (quality <= 0 || quality >= 4) return all;
+  return std::min<size_t>(quality == 3 ? 2 : 1, all);
+}
+
+}  // namespace
+
+const Publications::Info* Publications::find(const Info& sameDevice) const {
+  const auto found =
+      std::find_if(all_.begin(), all_.end(), [&](const Info& info) { return deviceOf(info) == deviceOf(sameDevice); });
+  return found == all_.end() ? nullptr : &*found;
+}
+
+std::optional<Publications::Info> Publications::remove(const Info& sameDevice) {
+  const Info* const found = find(sameDevice);
+  if (!found) return std::nullopt;
+  const Info removed = *found;
+  all_.erase(all_.begin() + (found - all_.data()));
+  std::erase_if(watched_, [&](const auto& entry) {
+    const auto& [viewer, device] = entry.first;
+    if (device != deviceOf(removed)) return false;
+    media_.stopForwarding(device.first, entry.second.front(), viewer);
+    return true;
+  });
+  return removed;
+}
+
+std::vector<Publications::Info> Publications::removeUser(int nodeId) {
+  std::vector<Info> removed;
+  for (const Info& info : std::vector(all_)) {
+    if (info.owner_id() == nodeId) removed.push_back(*remove(info));
+  }
+  std::erase_if(watched_, [&](const auto& entry) { return entry.first.first == nodeId; });
+  return removed;
+}
+
+void Publications::clear() {
+  all_.clear();
+  watched_.clear();
+}
+
+bool Publications::watch(int viewer, const Info& wanted, int quality) {
+  const Info* const published = find(wanted);
+  if (!published || streamsOf(wanted).empty()) return false;
+  for (const room_pdu::MediaStream* const stream : streamsOf(*published)) {
+    if (stream->stream_name() != streamsOf(wanted).front()->stream_name()) continue;
+    std::vector<uint32_t> ssrcs = ssrcsOf(*stream);
+    if (ssrcs.empty()) return false;
+    ssrcs.resize(sizesFor(quality, ssrcs.size()));
+    stopWatching(viewer, wanted);
+    watched_[{viewer, deviceOf(wanted)}] = ssrcs;
+    media_.forward(wanted.owner_id(), ssrcs, viewer);
+    return true;
+  }
+  return false;
+}
+
+void Publications::stopWatching(int viewer, const Info& sameDevice) {
+  const auto watched = watched_.extract({viewer, deviceOf(sameDevice)});
+  if (!watched.empty()) media_.stopForwarding(sameDevice.owner_id(), watched.mapped().front(), viewer);
+}
+
+int Publications::sizesOf(const Info& publication) { return static_cast<int>(ssrcsOf(publication.stream()).size()); }
+
+int Publications::sizesInUse(const Info& sameDevice) const {
+  size_t sizes = 0;
+  for (const auto& [who, ssrcs] : watched_) {
+    if (who.second == deviceOf(sameDevice)) sizes = std::max(sizes, ssrcs.size());
+  }
+  return static_cast<int>(sizes);
+}
+
+}  // namespace wyltest

@@ -1,0 +1,58 @@
+#ifndef TESTS_SERVICE_PUBLICATIONS_H_
+#define TESTS_SERVICE_PUBLICATIONS_H_
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "wyl/pdu/room_cmd_2.1.0.pb.h"
+
+namespace wyltest {
+
+class MediaServer;
+
+/// The cameras, microphones and screens that a room's users publish, and who watches which of them. Tells the media
+/// server whose streams go to whom. Users are named by their node ids.
+class Publications {
+ public:
+  using Info = room_pdu::RoomResourceInfo;
+
+  explicit Publications(MediaServer& media) : media_(media) {}
+
+  /// In the order of their beginning.
+  const std::vector<Info>& all() const { return all_; }
+  const Info* find(const Info& sameDevice) const;
+
+  /// Of a device that is not published.
+  void add(const Info& info) { all_.push_back(info); }
+  /// Returns what it was, with its streams, if it was published.
+  std::optional<Info> remove(const Info& sameDevice);
+  /// All that this user published. Also ends what the user watches.
+  std::vector<Info> removeUser(int nodeId);
+  void clear();
+
+  /// From now on the viewer gets the one stream that `wanted` names, in a size that this quality allows: 2 is low, 3
+  /// normal, 4 high. False when nobody publishes it.
+  bool watch(int viewer, const Info& wanted, int quality);
+  void stopWatching(int viewer, const Info& sameDevice);
+
+  /// The sizes of the main stream; most devices send one.
+  static int sizesOf(const Info& publication);
+  /// How many of them, from the smallest, somebody may get.
+  int sizesInUse(const Info& sameDevice) const;
+
+ private:
+  using Device = std::pair<int, std::string>;  // The owner's node id, and the device id.
+  static Device deviceOf(const Info& info) { return {info.owner_id(), info.resource_id()}; }
+
+  MediaServer& media_;
+  std::vector<Info> all_;
+  std::map<std::pair<int, Device>, std::vector<uint32_t>> watched_;  // By viewer and device; the SSRCs of the sizes.
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_PUBLICATIONS_H_

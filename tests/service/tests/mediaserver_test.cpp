@@ -1,0 +1,151 @@
+#include "tests/service/mediaserver.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/service/media/numbering.h"
+#include "tests/service/standinservice.h"
+#include "tests/service/tests/engineclient.h"
+#include "tests/service/tests/rawclient.h"
+
+namespace wyltest {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+constexpr int kAnna = 1;
+constexpr int kBob = 2;
+constexpr int kCarol = 3;
+
+class MediaServerTest : public testing::Test {
+ protected:
+  MediaServerTest() { loop_.start(); }
+  ~MediaServerTest() override { loop_.stop(); }
+
+  std::unique_ptr<EngineClient> connect(int nodeId, const std::string& protocol = "udp") {
+    auto client = std::make_unique<EngineClient>(server_.admit(nodeId), protocol);
+    EXPECT_EQ(server_.nextConnected(), nodeId);
+    return client;
+  }
+
+  const ServiceSettings settings_;
+  EventLoop loop_;
+  MediaServer server_{loop_, settings_};
+};
+
+TEST_F(MediaServerTest, HandsOnStreamsAndTellsTheirSendersHowMuchArrives) {
+  const auto anna = connect(kAnna, "udp");
+  const auto bob = connect(kBob, "tcp");
+  EXPECT_THAT(server_.connected(), ElementsAre(kAnna, kBob));
+
+  const cricket::StreamParams stream = anna->publish();
+  EXPECT_EQ(server_.nextStream().ssrc, stream.first_ssrc());
+  bob->subscribe(stream);
+  server_.forward(kAnna, stream.ssrcs, kBob);
+  double estimate = 0;
+  for (int i = 0; i < 300 && estimate < 1e6; ++i) {
+    bob->awaitPictures(1);
+    estimate = anna->bandwidthEstimate();
+  }
+  EXPECT_GT(estimate, 1e6) << "begins at 0.3e6, and sinks when nobody reports";
+}
+
+TEST_F(MediaServerTest, AReceiverGetsWhatItMissesAndNothingThatItNoLongerWants) {
+  const auto anna = connect(kAnna);
+  const auto bob = connect(kBob);
+  const auto carol = connect(kCarol);
+  const cricket::StreamParams stream = anna->publish();
+  server_.loseEvery(1, kBob);
+  for (const auto& [client, nodeId] : {std::pair(bob.get(), kBob), std::pair(carol.get(), kCarol)}) {
+    client->subscribe(stream);
+    server_.forward(kAnna, stream.ssrcs, nodeId);
+  }
+  carol->awaitPictures(10);  // Only the first of them can be shown without the ones before.
+
+  server_.loseEvery(10, kBob);
+  server_.stopForwarding(kAnna, stream.first_ssrc(), kCarol);
+  const uint64_t sentToCarol = server_.sentTo(kCarol)[stream.first_ssrc()].packets;
+  bob->awaitPictures(20);
+  EXPECT_GT(sentToCarol, 10u);
+  EXPECT_EQ(server_.sentTo(kCarol)[stream.first_ssrc()].packets, sentToCarol);
+}
+
+TEST_F(MediaServerTest, OfAStreamInTwoSizesAReceiverGetsTheLargerThatItMayHave) {
+  const auto anna = connect(kAnna);
+  const auto bob = connect(kBob);
+  const cricket::StreamParams stream = anna->publish(/*layers=*/2);
+  bob->subscribe(stream);
+  server_.forward(kAnna, stream.ssrcs, kBob);
+  bob->awaitPicture(640);
+  server_.forward(kAnna, {stream.first_ssrc()}, kBob);
+  bob->awaitPicture(320);
+  server_.forward(kAnna, stream.ssrcs, kBob);
+  bob->awaitPicture(640);
+}
+
+TEST_F(MediaServerTest, GoesOnWhereItWasWhenItComesBack) {
+  const auto anna = connect(kAnna);
+  const auto bob = connect(kBob);
+  const cricket::StreamParams stream = anna->publish();
+  bob->subscribe(stream);
+  server_.forward(kAnna, stream.ssrcs, kBob);
+  bob->awaitPictures(1);
+
+  server_.disappear();
+  EXPECT_THAT(server_.connected(), IsEmpty());
+  server_.comeBack();
+  EXPECT_THAT((std::set{server_.nextConnected(), server_.nextConnected()}), SizeIs(2));
+  bob->awaitPictures(10);
+}
+
+TEST_F(MediaServerTest, AnInvitationIsGoodForOneConnectionAfterTheOther) {
+  const MediaServer::Invitation invitation = server_.admit(kAnna);
+  for (int i = 0; i < 2; ++i) {
+    const EngineClient anna(invitation);
+    EXPECT_EQ(server_.nextConnected(), kAnna);
+  }
+}
+
+TEST(StandInMediaTest, RoomsInviteWhoJoinsAndDismissWhoLeaves) {
+  StandInService service;
+  RawSignalClient user(service.ports().room);
+  const std::string accessToken = service.accessToken();
+  user.askToOpen(accessToken);
+  user.openReply();
+  user.askToJoin(accessToken, "1", "anna");
+  const room_pdu::InviteRoomRep1 reply = user.joinReply();
+
+  const EngineClient anna({.iceUfrag = reply.ice_ufrag(),
+                           .icePassword = reply.ice_pwd(),
+                           .fingerprint = reply.finger_print(),
+                           .setup = reply.setup(),
+                           .candidates = user.mediaCandidates()});
+  EXPECT_EQ(service.media().nextConnected(), reply.node_id());
+
+  room_pdu::UserMsg goodbye;
+  goodbye.set_node_id(0);
+  goodbye.set_opt(room_pdu::leave);
+  user.send(makePdu(room_pdu::USER_MSG, goodbye));
+  service.room().next(room_pdu::USER_MSG);
+  EXPECT_THAT(service.media().connected(), IsEmpty());
+}
+
+TEST(StandInMediaTest, NumbersGoOnAfterALongPause) {
+  const struct {
+    uint16_t number, sent;
+  } packets[] = {
+      {65534, 65534}, {1, 1}, {65535, 65535}, {3, 3}, {40000, 5}, {40001, 6}, {500, 8},
+  };
+  Numbering numbering;
+  for (const auto& [number, sent] : packets) {
+    EXPECT_EQ(numbering.toReceiver(number), sent);
+    EXPECT_EQ(numbering.toSender(sent), number);
+  }
+  numbering.toReceiver(503);
+  EXPECT_EQ(numbering.toSender(10), 502);
+  EXPECT_EQ(numbering.toSender(7), std::nullopt);
+}
+
+}  // namespace
+}  // namespace wyltest

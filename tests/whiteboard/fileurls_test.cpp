@@ -1,0 +1,40 @@
+#include "wyl/whiteboard/fileurls.h"
+
+#include <gtest/gtest.h>
+
+namespace rtcimp {
+namespace {
+
+TEST(FileUrlsTest, OnlyTheServiceItselfGetsTheToken) {
+  const struct {
+    const char* service;
+    const char* url;
+    const char* shown;
+  } cases[] = {
+      {"http://files.example", "http://files.example/a?v=2", "http://files.example/a?token=t%2b1&v=2"},
+      {"http://files.example", "https://Files.example:8443/a?b?c", "https://Files.example:8443/a?token=t%2b1&b?c"},
+      {"https://files.example:444", "https://files.example/a?", "https://files.example/a?token=t%2b1&"},
+      {"http://files.example", "http://files.example/a", nullptr},
+      {"https://files.example", "http://files.example/a?v=2", nullptr},
+      {"http://files.example", "http://evil.example/files.example?v=2", nullptr},
+      {"http://files.example", "http://files.example.evil.example/a?v=2", nullptr},
+      {"http://files.example", "http://files.example@evil.example/a?v=2", nullptr},
+      {"http://files.example", "http://files.example:80@evil.example/a?v=2", nullptr},
+      {"http://files.example", "http://files.example\\@evil.example/a?v=2", nullptr},
+      {"http://files.example", "http://evil.example?files.example/a", nullptr},
+      {"http://files.example", "ftp://files.example/a?v=2", nullptr},
+      {"http://files.example", "/a?v=2", nullptr},
+  };
+  for (const auto& c : cases) {
+    RestFulClient service;
+    ASSERT_EQ(service.initWithParent(c.service), 0);
+    const FileUrls urls(service);
+    const std::string shown = urls.withToken(c.url, "t+1");
+    EXPECT_EQ(shown, c.shown ? c.shown : c.url);
+    urls.withToken(c.url, "t+2");                     // Of another stay.
+    EXPECT_EQ(FileUrls::withoutToken(shown), c.url);  // Also in another room.
+  }
+}
+
+}  // namespace
+}  // namespace rtcimp

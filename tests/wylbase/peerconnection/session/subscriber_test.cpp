@@ -1,0 +1,155 @@
+#include "wyl/wylbase/peerconnection/session/subscriber.h"
+
+#include "tests/support/loggedlines.h"
+#include "tests/wylbase/peerconnection/session/connectedsession.h"
+
+namespace rtcimp {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class SubscriberTest : public ConnectedSession {
+ protected:
+  SubscriberTest() { reports(); }
+
+  int subscribe(const MediaId& media) {
+    int result = 0;
+    onSdkThread([&] { result = session_->subscriptions().subscribeMedia(media); });
+    return result;
+  }
+  int unsubscribe(const MediaId& media) {
+    int result = 0;
+    onSdkThread([&] { result = session_->subscriptions().unsubscribeMedia(media); });
+    return result;
+  }
+
+  const room_pdu::RoomResourceInfo cameraInfo_ = info("cam", room_pdu::video, 10);
+  const room_pdu::RoomResourceInfo microphoneInfo_ = info("mic", room_pdu::audio, 20);
+};
+
+TEST_F(SubscriberTest, EveryCallThatIsAcceptedHasOneResult) {
+  EXPECT_EQ(subscribe(bensCamera_), WYL_Success);  // May be announced in a moment.
+  hears("subscribed 1011 cam");
+  announce(cameraInfo_);
+  EXPECT_EQ(subscribe(bensCamera_), WYL_Success);
+  waitForSubscribed(1);
+  EXPECT_EQ(subscribed()[0].video_level(), 4);
+  EXPECT_EQ(subscribe(bensCamera_), WYL_Error_Operation_Completed);
+  answerSubscribe(0);
+  EXPECT_THAT(reports(), ElementsAre("subscribed 1011 cam", "new cam", "subscribed 0 cam"));
+
+  onSdkThread([this] {
+    Subscriptions& subscriptions = session_->subscriptions();
+    EXPECT_EQ(subscriptions.unsubscribeMedia(bensCamera_), WYL_Success);
+    EXPECT_EQ(subscriptions.subscribeMedia(bensCamera_), WYL_Success);
+  });
+  waitForSubscribed(2);
+  answerSubscribe(500);
+  EXPECT_THAT(reports(), ElementsAre("unsubscribed 0 cam", "subscribed 500 cam"));
+  EXPECT_EQ(unsubscribe(bensCamera_), WYL_Error_Operation_Completed);
+
+  withdraw(cameraInfo_, 2);
+  EXPECT_EQ(subscribe(bensCamera_), WYL_Success);  // Unknown again.
+  hears("subscribed 1011 cam");
+}
+
+TEST_F(SubscriberTest, FiftyAtOnceAreOneExchangeOfDescriptions) {
+  const wyltest::LoggedLines log(rtc::LS_INFO);
+  for (int i = 0; i < 50; ++i) announce(info("cam" + std::to_string(i), room_pdu::video, 1000 + 10 * i));
+  onSdkThread([this] {
+    for (int i = 0; i < 50; ++i) {
+      EXPECT_EQ(session_->subscriptions().subscribeMedia({.userId = "ben", .deviceId = "cam" + std::to_string(i)}),
+                WYL_Success);
+    }
+  });
+  waitForSubscribed(50);
+  EXPECT_EQ(log.with("create session desciption success").size(), 1u);
+}
+
+TEST_F(SubscriberTest, AVoiceThatWasSwitchedOffAndOnIsHeardAgain) {
+  announce(microphoneInfo_);
+  waitForSubscribed(1);
+  answerSubscribe(0);
+  withdraw(microphoneInfo_);
+  announce(info("mic", room_pdu::audio, 21));
+  waitForSubscribed(2);
+  answerSubscribe(0);
+  EXPECT_THAT(reports(), ElementsAre("subscribed 0 mic", "unsubscribed 0 mic", "subscribed 0 mic"));
+}
+
+TEST_F(SubscriberTest, ACameraThatWasSwitchedOffAndOnCanBeWatchedAgain) {
+  announce(cameraInfo_);
+  subscribe(bensCamera_);
+  waitForSubscribed(1);
+  answerSubscribe(0);
+  withdraw(cameraInfo_);
+  EXPECT_EQ(subscribe(bensCamera_), WYL_Error_Wrong_Status);
+  announce(info("cam", room_pdu::video, 11));
+  EXPECT_THAT(reports(), ElementsAre("new cam", "subscribed 0 cam", "gone cam", "new cam"));
+  EXPECT_EQ(subscribe(bensCamera_), WYL_Success);
+  waitForSubscribed(2);
+
+  // The owner has a new connection, and nobody said that the camera was off.
+  answerSubscribe(0);
+  announce(info("cam", room_pdu::video, 12));
+  waitForSubscribed(3);
+  answerSubscribe(0);
+  EXPECT_THAT(reports(), ElementsAre("subscribed 0 cam"));
+}
+
+TEST_F(SubscriberTest, WhoLeavesWhileHeIsWatchedEndsHisCameraOnce) {
+  announce(cameraInfo_);
+  subscribe(bensCamera_);
+  waitForSubscribed(1);
+  answerSubscribe(0);
+  reports();
+  onSdkThread([this] { session_->subscriptions().setRemoteUnpubed(bensCamera_); });  // The module tells it itself.
+  withdraw(cameraInfo_);
+  EXPECT_THAT(reports(), IsEmpty());
+}
+
+TEST_F(SubscriberTest, TakesWordOfAMediaFromTheServerAndItsOwnerOnly) {
+  announce(cameraInfo_, 3);
+  announce(info("forged", room_pdu::video, 30), 1);
+  EXPECT_THAT(reports(), IsEmpty());
+  announce(cameraInfo_, 2);
+  withdraw(cameraInfo_, 3);
+  EXPECT_THAT(reports(), ElementsAre("new cam"));
+
+  room_pdu::RoomResourceInfo early = info("screen", room_pdu::video, 40);
+  early.set_owner_id(9);
+  announce(early, 9);
+  EXPECT_THAT(reports(), IsEmpty());
+  room_.list({wyltest::FakeRoom::entry("cleo", "Cleo", 9)});
+  EXPECT_THAT(reports(), ElementsAre("new screen"));
+
+  // The end of what somebody had published who is gone.
+  room_pdu::UserMsg gone;
+  gone.set_node_id(9);
+  gone.set_opt(room_pdu::leave);
+  room_.receive(room_.users(), room_pdu::USER_MSG, 0, gone);
+  withdraw(early, 9);
+  onSdkThread([this] { EXPECT_FALSE(session_->publications().isPublished({.userId = "cleo", .deviceId = "screen"})); });
+}
+
+TEST_F(SubscriberTest, SubscribesAgainWhatTheRoomAnnouncesAnew) {
+  const room_pdu::RoomResourceInfo lost = info("lost", room_pdu::video, 30);
+  for (const auto& media : {cameraInfo_, lost}) announce(media);
+  subscribe(bensCamera_);
+  waitForSubscribed(1);
+  answerSubscribe(0);
+  reports();
+
+  onSdkThread([this] { EXPECT_EQ(join(), WYL_Success); });
+  hears("connected");
+  announce(info("cam", room_pdu::video, 11));
+  waitForSubscribed(2);
+  answerSubscribe(0);
+  EXPECT_THAT(reports(), IsEmpty());
+  for (int i = 0; i < 6; ++i) wyltest::Clock::skip(1000);
+  EXPECT_THAT(reports(), ElementsAre("gone lost"));
+}
+
+}  // namespace
+}  // namespace rtcimp

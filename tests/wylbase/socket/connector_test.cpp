@@ -1,0 +1,135 @@
+#include "wyl/wylbase/socket/connector.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/support/deadaddress.h"
+#include "tests/support/event.h"
+#include "tests/support/loggedlines.h"
+
+namespace rtcbase {
+namespace {
+
+/// A server socket on a free port of this machine; nothing is ever accepted, which is enough to be connected to.
+class Listening {
+ public:
+  explicit Listening(rtc::Thread& thread) : thread_(thread) {
+    thread_.BlockingCall([this] {
+      socket_.reset(thread_.socketserver()->CreateSocket(AF_INET, SOCK_STREAM));
+      socket_->Bind(rtc::SocketAddress("127.0.0.1", 0));
+      socket_->Listen(5);
+      port = socket_->GetLocalAddress().port();
+    });
+  }
+  ~Listening() {
+    thread_.BlockingCall([this] { socket_.reset(); });
+  }
+  int port = 0;
+
+ private:
+  rtc::Thread& thread_;
+  std::unique_ptr<rtc::Socket> socket_;
+};
+
+class ConnectorTest : public testing::Test {
+ protected:
+  ConnectorTest() { thread_->Start(); }
+
+  /// The error of one connection, 0 when there is a socket.
+  int connect(const Connector::Target& target, const rtc::ProxyInfo& proxy = {}) {
+    std::unique_ptr<Connector> connector;
+    std::unique_ptr<rtc::Socket> connected;
+    int result = -1;
+    wyltest::Event done;
+    thread_->BlockingCall([&] {
+      connector = std::make_unique<Connector>();
+      connector->connect(target, proxy, [&](std::unique_ptr<rtc::Socket> socket, int error) {
+        EXPECT_EQ(socket == nullptr, error != 0);
+        connected = std::move(socket);
+        result = error;
+        connector.reset();
+        done.happened();
+      });
+    });
+    EXPECT_TRUE(done.waited());
+    thread_->BlockingCall([&] { connected.reset(); });
+    return result;
+  }
+
+  const std::unique_ptr<rtc::Thread> thread_ = rtc::Thread::CreateWithSocketServer();
+};
+
+TEST_F(ConnectorTest, ConnectsToAddressesAndNames) {
+  const Listening server(*thread_);
+  EXPECT_EQ(connect({"127.0.0.1", server.port}), 0);
+  EXPECT_EQ(connect({"localhost", server.port}), 0);  // Also where the name means ::1 first, which refuses.
+}
+
+TEST_F(ConnectorTest, DoesNotWaitForAnAddressThatLeadsNowhere) {
+  const Listening server(*thread_);
+  const wyltest::DeadAddress dead(server.port);
+  ASSERT_TRUE(dead.isReady());
+  EXPECT_EQ(connect({"two.addresses", server.port}), 0);
+}
+
+TEST_F(ConnectorTest, SaysWhyItFailed) {
+  int refusing;
+  {
+    const Listening server(*thread_);
+    refusing = server.port;
+  }
+  EXPECT_EQ(connect({"127.0.0.1", refusing}), ECONNREFUSED);
+  EXPECT_NE(connect({"no-such-host.invalid", 80}), 0);
+}
+
+TEST_F(ConnectorTest, ACancelledConnectionIsNotReported) {
+  const Listening server(*thread_);
+  Connector connector;
+  thread_->BlockingCall([&] {
+    connector.connect({"127.0.0.1", server.port}, {}, [](auto, int) { ADD_FAILURE() << "was cancelled"; });
+    connector.cancel();
+  });
+  EXPECT_EQ(connect({"127.0.0.1", server.port}), 0);  // By now the first would have been reported.
+}
+
+TEST_F(ConnectorTest, AsksProxiesForNothingThatTheyWouldMisunderstand) {
+  const Listening server(*thread_);
+  rtc::ProxyInfo proxy;
+  proxy.address = rtc::SocketAddress("127.0.0.1", server.port);
+  proxy.type = rtc::PROXY_SOCKS5;
+  EXPECT_EQ(connect({"::1", 80}, proxy), ENOTSUP);
+  EXPECT_EQ(connect({std::string(256, 'a'), 80}, proxy), ENOTSUP);
+  proxy.type = rtc::PROXY_HTTPS;
+  EXPECT_EQ(connect({"a.test:80 HTTP/1.0\r\n\r\nGET http://b.test/ HTTP/1.0\r\nX-Rest: ", 80}, proxy), ENOTSUP);
+}
+
+TEST_F(ConnectorTest, WritesDownWhatPassesIfAsked) {
+  const wyltest::LoggedLines log;
+  const Listening server(*thread_);
+  const std::string said = "GET /\r\nPasswd=x\r\n\x01\x02\nab\nagain\n";
+  for (const bool isHex : {false, true}) {
+    Connector connector;
+    std::unique_ptr<rtc::Socket> connected;
+    wyltest::Event done;
+    thread_->BlockingCall([&] {
+      connector.logTraffic({.label = isHex ? "hex" : "text", .isHex = isHex});
+      connector.connect({"127.0.0.1", server.port}, {}, [&](std::unique_ptr<rtc::Socket> socket, int /*error*/) {
+        connected = std::move(socket);
+        connected->Send(said.data(), said.size());
+        done.happened();
+      });
+    });
+    EXPECT_TRUE(done.waited());
+    thread_->BlockingCall([&] { connected.reset(); });
+  }
+  const auto endsWith = [](const std::string& end) { return testing::EndsWith(end + "\n"); };
+  EXPECT_THAT(log.with("[text] >> "),
+              testing::ElementsAre(endsWith(">> GET /"), endsWith(">> ## omitted for privacy ##"),
+                                   endsWith(">> ## 6 consecutive unprintable ##"), endsWith(">> again")));
+  EXPECT_THAT(log.with("[hex] >> "),
+              testing::ElementsAre(endsWith(">> GET /..Passwd=x.....ab.a 47455420 2f0d0a50 61737377 643d780d 0a01020a "
+                                            "61620a61"),
+                                   endsWith(">> gain.                    6761696e 0a")));
+}
+
+}  // namespace
+}  // namespace rtcbase

@@ -1,0 +1,331 @@
+#include "wyl/annotation/annotationimp.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <utility>
+
+#include "rtc_base/helpers.h"
+#include "wyl/annotation/annotationtypes.h"
+#include "wyl/annotation/imagesize.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+
+namespace rtcimp {
+namespace {
+
+using qelv::wyl::AnnotationToolType;
+using room_pdu::UpdateAnnotationMsg;
+using Object = AnnotationImp::Object;
+using Objects = ObjectHistory::Objects;
+
+/// What `ObjectHistory` calls the own user.
+const std::string kSelf;
+
+constexpr int kMostDownloads = 4;
+constexpr int kDownloadTimeout = 5'000;  // Milliseconds, of the first one.
+constexpr webrtc::TimeDelta kPause = webrtc::TimeDelta::Seconds(1);
+
+/// Images come to lie on each other as cards do, until a new row begins.
+tagPoint cornerAfter(tagPoint corner) {
+  return corner.x > 169 || corner.y > 129 ? tagPoint() : tagPoint{corner.x + 30, corner.y + 20};
+}
+
+/// In its own size, or as large as there is room for.
+tagPoint endOfImage(tagPoint corner, tagPoint size, const tagRect& board) {
+  const double part = std::min({1.0, (static_cast<double>(board.right) - corner.x) / size.x,
+                                (static_cast<double>(board.bottom) - corner.y) / size.y});
+  return {corner.x + std::max(1, static_cast<int32_t>(size.x * part)),
+          corner.y + std::max(1, static_cast<int32_t>(size.y * part))};
+}
+
+Objects shown(const Objects& objects) {
+  Objects result;
+  std::ranges::copy_if(objects, std::back_inserter(result), [](const Object& object) { return object->isShown; });
+  return result;
+}
+
+}  // namespace
+
+AnnotationImp::AnnotationImp(RoomServices& room, DrawingImages& images, const BoardAnnotations::Board& board,
+                             Listener& listener)
+    : room_(room), images_(images), listener_(listener) {
+  surface_.isZoomed = true;
+  setBoard(board);
+}
+
+void AnnotationImp::setBoard(const BoardAnnotations::Board& board) {
+  const tagPoint corner = moved({}, board.width, board.height);
+  surface_.shared = {0, 0, corner.x, corner.y};
+  if (board.display != board_.display) setDisplayRect(board.display);
+  board_ = board;
+}
+
+void AnnotationImp::setDisplayRect(const tagRect& display) {
+  surface_.display = display;
+  history_.setDisplayRect(display);
+}
+
+void AnnotationImp::forget() {
+  history_ = {};
+  isOwnKnown_ = false;
+  uploads_.clear();
+  downloads_.clear();
+  tasks_.cancelAll();
+}
+
+int AnnotationImp::addFromJson(const std::string& json) {
+  const Object object = AnnotationObject::Create(AnnotationObject::checkToolType(json));
+  if (!object || !object->CopyDataFromJson(json)) return kBoardFailure;
+
+  // The text says where its coordinates are from. If it does not, they are those that all share.
+  const Surface told = object->surface();
+  const bool isShared = told.display.isEmpty() || told.display == told.shared;
+  object->setSurface({isShared ? surface_.shared : told.display, surface_.shared, /*isZoomed=*/true});
+  object->setDisplayRect(surface_.display);
+  return add(object);
+}
+
+int AnnotationImp::add(const Object& object) {
+  if (isEraser(object->toolType)) return erase(shown(history_.getMyAnnotation()), sendCleared());
+  const Object known = history_.findObject(kSelf, object->annotationId);
+  if (!isVisible(*object) || (known && known->toolType != object->toolType)) return kBoardFailure;
+  if (object->toolType == AnnotationToolType::polyline) object->style.fill = {};
+  object->setSurface(surface_);
+  object->objectId = board_.boardId;
+  object->userId = room_.getSelfUser().userId;
+  if (isHighlight(object->toolType)) WYL_RETURN_IF_FAILED(replaceHighlight(*object));
+  if (object->annotationId.empty()) object->annotationId = rtc::CreateRandomUuid();
+  WYL_RETURN_IF_FAILED(sendAdded(*object));
+  history_.addMyAnnotation(object);
+  return WYL_Success;
+}
+
+int AnnotationImp::addImage(const std::string& file) {
+  const tagPoint size = sizeOfImage(file);
+  if (size.x == 0) return kBoardFailure;
+  const auto image = std::make_shared<AnnotationImg>();
+  image->toolType = AnnotationToolType::img;
+  image->SetLocalFile(file);
+  image->start = nextCorner_;
+  image->end = endOfImage(nextCorner_, size, surface_.shared);
+  image->image.emplace();
+  const std::string id = rtc::CreateRandomUuid();
+  image->image->set_id(id);
+  DrawingImages::Transfer upload = images_.upload(file, [this, id, image](const std::string& url) {
+    const auto finished = uploads_.extract(id);
+    if (url.empty()) return;
+    image->image->set_file_url(url);
+    onImageUploaded(image);
+  });
+  if (!upload) return kBoardFailure;
+  uploads_[id] = std::move(upload);
+  nextCorner_ = cornerAfter(nextCorner_);
+  return WYL_Success;
+}
+
+void AnnotationImp::onImageUploaded(const std::shared_ptr<AnnotationImg>& image) {
+  const std::shared_ptr<AnnotationObject> object = image->copy();
+  object->setSurface({surface_.shared, surface_.shared, /*isZoomed=*/true});
+  object->setDisplayRect(surface_.display);
+  if (add(object) == WYL_Success) return tell(&Listener::onAnnotationAddNotify, *object);
+  tasks_.postDelayed(0, room_.getWorkThread(), kPause, [this, image] { onImageUploaded(image); });
+}
+
+void AnnotationImp::fetchImage(const std::string& drawer, const std::string& annotationId, int attempts) {
+  const auto image = std::dynamic_pointer_cast<AnnotationImg>(history_.findObject(drawer, annotationId));
+  if (!image || !image->localFile().empty() || attempts == kMostDownloads) return;
+  const std::string url = image->image->file_url();
+  const int timeout = kDownloadTimeout << attempts;  // A large one may need more.
+  downloads_[{drawer, annotationId}] = images_.download(url, timeout, [=, this](const std::string& file) {
+    const auto finished = downloads_.extract({drawer, annotationId});
+    if (file.empty()) return fetchImage(drawer, annotationId, attempts + 1);
+    const auto waiting = std::dynamic_pointer_cast<AnnotationImg>(history_.findObject(drawer, annotationId));
+    if (!waiting || waiting->image->file_url() != url) return;
+    waiting->SetLocalFile(file);
+    if (waiting->isShown) tell(&Listener::onAnnotationUpdateNotify, *waiting);
+  });
+}
+
+/// Each user has one at a time: a new one of the same kind is the same one elsewhere.
+int AnnotationImp::replaceHighlight(AnnotationObject& object) {
+  const Object former = history_.getMyHighlight();
+  if (!former) return WYL_Success;
+  if (object.annotationId.empty() && object.toolType == former->toolType) object.annotationId = former->annotationId;
+  return object.annotationId == former->annotationId ? WYL_Success : remove(former->annotationId);
+}
+
+int AnnotationImp::remove(const std::string& annotationId) {
+  WYL_RETURN_IF_FAILED(sendRemoved(annotationId));
+  history_.removeAnnotation(annotationId);
+  return WYL_Success;
+}
+
+int AnnotationImp::removeHighlight() {
+  const Object mark = history_.getMyHighlight();
+  return mark ? remove(mark->annotationId) : WYL_Success;
+}
+
+int AnnotationImp::eraseAt(tagPoint point) {
+  Objects hit = history_.eraseAt(point);
+  int result = WYL_Success;
+  for (const Object& object : hit) {
+    if (result == WYL_Success) result = sendRemoved(object->annotationId);
+  }
+  return hit.empty() ? result : erase(std::move(hit), result);
+}
+
+/// An eraser's stroke can be undone like any other. `result` is that of telling the others.
+int AnnotationImp::erase(Objects objects, int result) {
+  const auto eraser = std::make_shared<AnnotationEraser>();
+  eraser->toolType = AnnotationToolType::eraser_line;
+  eraser->setErasedObjects(std::move(objects));
+  if (result == WYL_Success) {
+    eraser->hideErased();
+    history_.addMyAnnotation(eraser);
+  } else {
+    eraser->showErased();
+  }
+  return result;
+}
+
+int AnnotationImp::undo() {
+  const Object object = history_.undolast();
+  const int result = object ? sendPresence(*object, /*isThere=*/false) : WYL_Success;
+  if (result != WYL_Success) history_.redolast();
+  return result;
+}
+
+int AnnotationImp::redo() {
+  const Object object = history_.redolast();
+  const int result = object ? sendPresence(*object, /*isThere=*/true) : WYL_Success;
+  if (result != WYL_Success) history_.undolast();
+  return result;
+}
+
+int AnnotationImp::clear() {
+  WYL_RETURN_IF_FAILED(sendCleared());
+  history_.clearMyAll();
+  nextCorner_ = {};
+  return WYL_Success;
+}
+
+UpdateAnnotationMsg AnnotationImp::message(Operation operation, room_pdu::AnnotationType type) const {
+  UpdateAnnotationMsg message;
+  message.set_opertype(static_cast<uint32_t>(operation));
+  message.set_objectid(board_.boardId);
+  message.set_annotationtype(type);
+  message.set_opernodeid(static_cast<int32_t>(room_.getSelfUser().nodeId));
+  message.set_operuserid(room_.getSelfUser().userId);
+  return message;
+}
+
+int AnnotationImp::send(const UpdateAnnotationMsg& message) const {
+  return room_.SendData(room_pdu::UPDATE_ANNOTATION_MSG, RoomServices::kServer, message);
+}
+
+int AnnotationImp::sendAdded(const AnnotationObject& object) const {
+  UpdateAnnotationMsg added = message(Operation::add, toAnnotationType(object.toolType));
+  added.set_annotationid(object.annotationId);
+  return object.CopyDataTo(added) ? send(added) : kBoardFailure;
+}
+
+int AnnotationImp::sendRemoved(const std::string& annotationId) const {
+  UpdateAnnotationMsg removed = message(Operation::remove, room_pdu::annotation_tool_eraser_line);
+  removed.set_annotationid(annotationId);
+  return send(removed);
+}
+
+int AnnotationImp::sendCleared() const { return send(message(Operation::remove, room_pdu::annotation_tool_clear)); }
+
+/// What an eraser has erased is there when the eraser is not.
+int AnnotationImp::sendPresence(const AnnotationObject& object, bool isThere) const {
+  const auto* const eraser = dynamic_cast<const AnnotationEraser*>(&object);
+  if (!eraser) return isThere ? sendAdded(object) : sendRemoved(object.annotationId);
+  for (const Object& erased : eraser->getErasedObjects()) WYL_RETURN_IF_FAILED(sendPresence(*erased, !isThere));
+  return WYL_Success;
+}
+
+/// Messages of the last moments before a loss may never have arrived, so the own drawing begins anew.
+void AnnotationImp::resendBoardAnnotations() {
+  isOwnKnown_ = history_.hasDrawn(kSelf);
+  if (isOwnKnown_ && sendCleared() != WYL_Success) return;
+  Objects objects = shown(history_.getMyAnnotation());
+  if (board_.ownerId == room_.getSelfUser().userId) {
+    std::ranges::move(shown(history_.getOtherAnnotation()), std::back_inserter(objects));
+  }
+  for (const Object& object : objects) {
+    if (sendAdded(*object) != WYL_Success) return;  // The next return to the room tries again.
+  }
+}
+
+void AnnotationImp::HandleWhiteBoardAnnotation(const UpdateAnnotationMsg& message) {
+  const std::string& userId = message.operuserid();
+  const bool isOwn = userId == room_.getSelfUser().userId;
+  const bool isEcho = message.opernodeid() == static_cast<int32_t>(room_.getSelfUser().nodeId);
+  if (isOwn && (isOwnKnown_ || isEcho)) return;
+
+  const std::string& drawer = isOwn ? kSelf : userId;
+  if (message.annotationtype() == room_pdu::annotation_tool_clear) {
+    history_.clearOtherUser(drawer);
+    return listener_.onAnnotationClearNotify(board_.boardId, userId);
+  }
+  switch (static_cast<Operation>(message.opertype())) {
+    case Operation::add:
+      return HandleObject(message);
+    case Operation::remove:
+      if (!history_.removeOtherAnnotation(drawer, message.annotationid(), /*takeOut=*/true)) return;
+      return listener_.onAnnotationDelNotify(board_.boardId, message.annotationid());
+    case Operation::update:
+      return HandleUpdate(message, drawer);
+  }
+}
+
+void AnnotationImp::HandleUpdate(const UpdateAnnotationMsg& message, const std::string& drawer) {
+  switch (message.annotationtype()) {
+    case room_pdu::annotation_tool_undo:
+      if (const Object object = history_.otherUndo(drawer)) {
+        listener_.onAnnotationDelNotify(board_.boardId, object->annotationId);
+      }
+      return;
+    case room_pdu::annotation_tool_redo:
+      if (const Object object = history_.otherRedo(drawer)) tell(&Listener::onAnnotationAddNotify, *object);
+      return;
+    default:
+      return HandleObject(message);
+  }
+}
+
+void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
+  const AnnotationToolType tool = toToolType(static_cast<int>(message.annotationtype()));
+  if (tool == AnnotationToolType::mouse || isEraser(tool)) return;  // On boards, an eraser's stroke comes as a clear.
+  const Object object = AnnotationObject::Create(tool);
+  object->setSurface(surface_);
+  if (!object->CopyDataFrom(message) || object->annotationId.empty()) {
+    WYL_LOG_OF(this, WARNING) << "no object in a message. annotationType=" << message.annotationtype();
+    return;
+  }
+  object->objectId = board_.boardId;
+  if (object->userId.empty()) object->userId = message.operuserid();
+
+  const bool isOwn = object->userId == room_.getSelfUser().userId;
+  if (object->userId != message.operuserid()) {
+    // The owner of a board may tell newcomers what others have drawn. They themselves know better.
+    const bool isNews = !history_.knows(isOwn ? kSelf : object->userId, object->annotationId);
+    if (message.operuserid() != board_.ownerId || !isNews) return;
+  }
+  const bool isUpdate = message.opertype() == static_cast<uint32_t>(Operation::update);
+  isOwn ? history_.addMyAnnotation(object) : history_.addOtherAnnotation(object, /*byAnnotationId=*/true);
+  const std::string& drawer = isOwn ? kSelf : object->userId;
+  const Object known = history_.findObject(drawer, object->annotationId);  // Maybe for long, with its image.
+  tell(isUpdate ? &Listener::onAnnotationUpdateNotify : &Listener::onAnnotationAddNotify, known ? *known : *object);
+  if (tool == AnnotationToolType::img) fetchImage(drawer, object->annotationId, /*attempts=*/0);
+}
+
+/// Objects change here while the application looks at them elsewhere.
+void AnnotationImp::tell(ObjectCallback callback, const AnnotationObject& object) {
+  object.CopyDataToJson();
+  (listener_.*callback)(board_.boardId, object.copy());
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,103 @@
+#ifndef WYL_ANNOTATION_ANNOTATIONIMP_H_
+#define WYL_ANNOTATION_ANNOTATIONIMP_H_
+
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "wyl/annotation/boardannotations.h"
+#include "wyl/annotation/drawing.h"
+#include "wyl/annotation/drawingimages.h"
+#include "wyl/annotation/objecthistory.h"
+#include "wyl/thread/postedtasks.h"
+#include "wyl/wylcommon/module/roomservices.h"
+
+namespace rtcimp {
+
+/// What is drawn on one board: tells the others what the own user does, and does here what they tell. Belongs to
+/// "SDKThread".
+///
+/// Each user changes his own objects only, and his messages arrive in their order. So everybody comes to the same
+/// drawing, whatever comes twice and however late somebody learns of it. Nothing changes here that could not be sent.
+class AnnotationImp final : public Drawing {
+ public:
+  /// Hears what others do, and of own images.
+  class Listener {
+   public:
+    /// `object` and its text stay as they are.
+    virtual void onAnnotationAddNotify(const std::string& boardId, const Object& object) = 0;
+    virtual void onAnnotationUpdateNotify(const std::string& boardId, const Object& object) = 0;
+    virtual void onAnnotationDelNotify(const std::string& boardId, const std::string& annotationId) = 0;
+    virtual void onAnnotationClearNotify(const std::string& boardId, const std::string& userId) = 0;
+
+   protected:
+    ~Listener() = default;
+  };
+
+  AnnotationImp(RoomServices& room, DrawingImages& images, const BoardAnnotations::Board& board, Listener& listener);
+
+  void setBoard(const BoardAnnotations::Board& board);
+  void setDisplayRect(const tagRect& display);
+  /// Empties the board, here only.
+  void forget();
+  const Surface& surface() const override { return surface_; }
+
+  // What the own user does. Each answers why it could not be sent, or `kBoardFailure`.
+
+  /// The object becomes the own user's, and gets an id unless it has one.
+  int add(const Object& object) override;
+  int addImage(const std::string& file) override;
+  int addFromJson(const std::string& json);
+  int remove(const std::string& annotationId);
+  int eraseAt(tagPoint point) override;
+  int removeHighlight() override;
+  int undo() override;
+  int redo() override;
+  int clear();
+
+  void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, jsons); }
+
+  void HandleWhiteBoardAnnotation(const room_pdu::UpdateAnnotationMsg& message);
+  void resendBoardAnnotations();
+
+ private:
+  enum class Operation : uint32_t { add = 1, remove = 2, update = 3 };
+  using ObjectCallback = void (Listener::*)(const std::string& boardId, const Object& object);
+
+  void onImageUploaded(const std::shared_ptr<AnnotationImg>& image);
+  /// Of somebody's object; `attempts` were in vain.
+  void fetchImage(const std::string& drawer, const std::string& annotationId, int attempts);
+
+  int replaceHighlight(AnnotationObject& object);
+  int erase(ObjectHistory::Objects objects, int result);
+
+  room_pdu::UpdateAnnotationMsg message(Operation operation, room_pdu::AnnotationType type) const;
+  int send(const room_pdu::UpdateAnnotationMsg& message) const;
+  int sendAdded(const AnnotationObject& object) const;
+  int sendRemoved(const std::string& annotationId) const;
+  int sendCleared() const;
+  int sendPresence(const AnnotationObject& object, bool isThere) const;
+
+  void HandleUpdate(const room_pdu::UpdateAnnotationMsg& message, const std::string& drawer);
+  void HandleObject(const room_pdu::UpdateAnnotationMsg& message);
+  void tell(ObjectCallback callback, const AnnotationObject& object);
+
+  RoomServices& room_;
+  DrawingImages& images_;
+  BoardAnnotations::Board board_;
+  Listener& listener_;
+  Surface surface_;
+  ObjectHistory history_;
+  bool isOwnKnown_ = false;  // What the own user has drawn is here, whatever the service remembers of it.
+
+  tagPoint nextCorner_;                                                               // Of the next image.
+  std::map<std::string, DrawingImages::Transfer> uploads_;                            // By the id of the image.
+  std::map<std::pair<std::string, std::string>, DrawingImages::Transfer> downloads_;  // By drawer and object.
+  PostedTasks tasks_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_ANNOTATION_ANNOTATIONIMP_H_

@@ -1,0 +1,167 @@
+#include "wyl/annotation/annotationinternalimp.h"
+
+#include <utility>
+
+#include "wyl/annotation/drawtoolmap.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+
+namespace rtcimp {
+
+using qelv::wyl::AnnotationObjectPtr;
+
+AnnotationInternalImp::AnnotationInternalImp(RoomServices& room, DrawingImages& images)
+    : RoomModuleInternal(room), images_(images) {
+  handle(room_pdu::ANNOTATION_MSG, participant, &AnnotationInternalImp::HandleScreenAnnotation);
+}
+
+qelv::wyl::IMAnnotation* AnnotationInternalImp::createAnnotation() {
+  return onWorkThread(
+      [this] { return captures_.emplace_back(std::make_unique<AnnotationCapture>(*this, room_)).get(); });
+}
+
+void AnnotationInternalImp::destroyAnnotation(const qelv::wyl::IMAnnotation* annotation) {
+  onWorkThread([&] { std::erase_if(captures_, [&](const auto& capture) { return capture.get() == annotation; }); });
+}
+
+Drawing* AnnotationInternalImp::find(const std::string& boardId) {
+  const auto board = boards_.find(boardId);
+  return board != boards_.end() ? &board->second : nullptr;
+}
+
+void AnnotationInternalImp::HandleScreenAnnotation(const room_pdu::AnnotationMsg& message,
+                                                   const qelv::wyl::User& sender) {
+  room_pdu::AnnotationMsgInternal inner;
+  if (!parseCompleteBody(message.annotation(), &inner)) return;
+  for (const auto& capture : captures_) capture->HandleAnnotation(inner, sender.userId);
+}
+
+/// The body of a call about a board, on the work thread.
+template <typename Call>
+int AnnotationInternalImp::onBoard(const std::string& boardId, Call&& call) {
+  return onWorkThread([&]() -> int {
+    const auto board = boards_.find(boardId);
+    return board != boards_.end() ? call(board->second) : kBoardFailure;
+  });
+}
+
+int AnnotationInternalImp::addAnnotationStr(const std::string& boardId, const std::string& json) {
+  return inWorkingRoom([&] { return onBoard(boardId, [&](AnnotationImp& board) { return board.addFromJson(json); }); });
+}
+
+int AnnotationInternalImp::addAnnotationObj(const std::string& boardId, const AnnotationObjectPtr& object) {
+  if (!object) return WYL_Error_Invalid_Arg;
+  return inWorkingRoom([&] {
+    return onBoard(boardId, [&](AnnotationImp& board) {
+      const AnnotationImp::Object copy = object->copy();
+      copy->annotationId.clear();
+      return board.add(copy);
+    });
+  });
+}
+
+int AnnotationInternalImp::removeAnnotationObj(const std::string& boardId, const std::string& annotationId) {
+  return inWorkingRoom(
+      [&] { return onBoard(boardId, [&](AnnotationImp& board) { return board.remove(annotationId); }); });
+}
+
+int AnnotationInternalImp::updateAnnotationStr(const std::string& /*boardId*/, const std::string& /*annotationId*/,
+                                               const std::string& /*json*/) {
+  return WYL_Error_Not_Implemented;
+}
+
+int AnnotationInternalImp::updateAnnotationObj(const std::string& /*boardId*/, const std::string& /*annotationId*/,
+                                               const AnnotationObjectPtr& /*object*/) {
+  return WYL_Error_Not_Implemented;
+}
+
+int AnnotationInternalImp::undo(const std::string& boardId) {
+  return inWorkingRoom([&] { return onBoard(boardId, [](AnnotationImp& board) { return board.undo(); }); });
+}
+
+int AnnotationInternalImp::redo(const std::string& boardId) {
+  return inWorkingRoom([&] { return onBoard(boardId, [](AnnotationImp& board) { return board.redo(); }); });
+}
+
+int AnnotationInternalImp::clear(const std::string& boardId) {
+  return inWorkingRoom([&] { return onBoard(boardId, [](AnnotationImp& board) { return board.clear(); }); });
+}
+
+int AnnotationInternalImp::getAnnotationList(const std::string& boardId, std::vector<std::string>& jsons) {
+  return onBoard(boardId, [&](const AnnotationImp& board) {
+    board.getAnnotationList(jsons);
+    return WYL_Success;
+  });
+}
+
+int AnnotationInternalImp::setDisplayRect(const std::string& boardId, int32_t left, int32_t top, int32_t right,
+                                          int32_t bottom) {
+  return onBoard(boardId, [&](AnnotationImp& board) {
+    board.setDisplayRect({left, top, right, bottom});
+    return WYL_Success;
+  });
+}
+
+void AnnotationInternalImp::addAnnotationModule(const Board& board) {
+  const auto [entry, isNew] =
+      boards_.try_emplace(board.boardId, room_, images_, board, static_cast<AnnotationImp::Listener&>(*this));
+  if (!isNew) entry->second.setBoard(board);
+}
+
+void AnnotationInternalImp::HandleAnnotationData(const room_pdu::UpdateAnnotationMsg& message,
+                                                 const qelv::wyl::User& sender) {
+  if (message.operuserid().empty() || (!sender.userId.empty() && sender.userId != message.operuserid())) {
+    WYL_LOG_OF(this, WARNING) << sender.userId << " draws in the name of somebody else, or of nobody.";
+    return;
+  }
+  onBoard(message.objectid(), [&](AnnotationImp& board) {
+    board.HandleWhiteBoardAnnotation(message);
+    return WYL_Success;
+  });
+}
+
+void AnnotationInternalImp::SendWhiteAnnoData(const std::string& boardId) {
+  onBoard(boardId, [](AnnotationImp& board) {
+    board.resendBoardAnnotations();
+    return WYL_Success;
+  });
+}
+
+void AnnotationInternalImp::onJoined(bool /*isReturn*/) {
+  const std::string& userId = room_.getSelfUser().userId;
+  if (std::exchange(userId_, userId) == userId) return;
+  for (auto& [boardId, board] : boards_) board.forget();  // What was drawn as somebody else is not the own user's.
+}
+
+void AnnotationInternalImp::dropListener() {
+  RoomModuleInternal::dropListener();
+  onWorkThread([this] { boards_.clear(); });
+}
+
+void AnnotationInternalImp::onAnnotationAddNotify(const std::string& boardId, const AnnotationImp::Object& object) {
+  notify<const std::string&, const AnnotationObjectPtr&>(&IListener::onAnnotationAddNotify, boardId, object);
+  notify<const std::string&, const std::string&>(&IListener::onAnnotationAddNotify, boardId, object->CopyDataToJson());
+}
+
+void AnnotationInternalImp::onAnnotationUpdateNotify(const std::string& boardId, const AnnotationImp::Object& object) {
+  notify<const std::string&, const std::string&, const AnnotationObjectPtr&>(&IListener::onAnnotationUpdateNotify,
+                                                                             boardId, object->annotationId, object);
+  notify<const std::string&, const std::string&, const std::string&>(&IListener::onAnnotationUpdateNotify, boardId,
+                                                                     object->annotationId, object->CopyDataToJson());
+}
+
+void AnnotationInternalImp::onAnnotationDelNotify(const std::string& boardId, const std::string& annotationId) {
+  notify(&IListener::onAnnotationDelNotify, boardId, annotationId);
+}
+
+void AnnotationInternalImp::onAnnotationClearNotify(const std::string& boardId, const std::string& userId) {
+  notify(&IListener::onAnnotationClearNotify, boardId, userId);
+}
+
+}  // namespace rtcimp
+
+namespace qelv::wyl {
+
+bool IMAnnotationInternal::isSupported(AnnotationToolType type) { return rtcimp::DrawToolMap::isSupported(type); }
+
+}  // namespace qelv::wyl

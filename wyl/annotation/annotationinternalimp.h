@@ -1,0 +1,80 @@
+#ifndef WYL_ANNOTATION_ANNOTATIONINTERNALIMP_H_
+#define WYL_ANNOTATION_ANNOTATIONINTERNALIMP_H_
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "wyl/annotation/annotationcapture.h"
+#include "wyl/annotation/annotationimp.h"
+#include "wyl/annotation/boardannotations.h"
+#include "wyl/imannotationinternal.h"
+#include "wyl/wylcommon/module/roommoduleinternal.h"
+
+namespace rtcimp {
+
+/// The drawings of a room, one for each board.
+class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnotationInternal>,
+                                    public BoardAnnotations,
+                                    private AnnotationImp::Listener {
+ public:
+  using AnnotationObjectPtr = qelv::wyl::AnnotationObjectPtr;
+
+  AnnotationInternalImp(RoomServices& room, DrawingImages& images);
+
+  // For the tools of the own user.
+
+  using RoomModuleInternal::inWorkingRoom;
+  using RoomModuleInternal::onWorkThread;
+  qelv::wyl::IMAnnotation* createAnnotation();
+  void destroyAnnotation(const qelv::wyl::IMAnnotation* annotation);
+  /// Null when there is no such board. On "SDKThread".
+  Drawing* find(const std::string& boardId);
+
+  int addAnnotationStr(const std::string& boardId, const std::string& json) override;
+  int addAnnotationObj(const std::string& boardId, const AnnotationObjectPtr& object) override;
+  int removeAnnotationObj(const std::string& boardId, const std::string& annotationId) override;
+  int updateAnnotationStr(const std::string& boardId, const std::string& annotationId,
+                          const std::string& json) override;
+  int updateAnnotationObj(const std::string& boardId, const std::string& annotationId,
+                          const AnnotationObjectPtr& object) override;
+  int undo(const std::string& boardId) override;
+  int redo(const std::string& boardId) override;
+  int clear(const std::string& boardId) override;
+  int getAnnotationList(const std::string& boardId, std::vector<std::string>& jsons) override;
+  int setDisplayRect(const std::string& boardId, int32_t left, int32_t top, int32_t right, int32_t bottom) override;
+
+  // BoardAnnotations
+  void addAnnotationModule(const Board& board) override;
+  void delAnnotationMoudle(const std::string& boardId) override { boards_.erase(boardId); }
+  void HandleAnnotationData(const room_pdu::UpdateAnnotationMsg& message, const qelv::wyl::User& sender) override;
+  void SendWhiteAnnoData(const std::string& boardId) override;
+
+  // RoomPartLife
+  void onJoined(bool isReturn) override;
+  void dropListener() override;
+
+ private:
+  template <typename Call>
+  int onBoard(const std::string& boardId, Call&& call);
+
+  void HandleScreenAnnotation(const room_pdu::AnnotationMsg& message, const qelv::wyl::User& sender);
+
+  // AnnotationImp::Listener
+  void onAnnotationAddNotify(const std::string& boardId, const AnnotationImp::Object& object) override;
+  void onAnnotationUpdateNotify(const std::string& boardId, const AnnotationImp::Object& object) override;
+  void onAnnotationDelNotify(const std::string& boardId, const std::string& annotationId) override;
+  void onAnnotationClearNotify(const std::string& boardId, const std::string& userId) override;
+
+  DrawingImages& images_;
+
+  // On "SDKThread".
+  std::map<std::string, AnnotationImp> boards_;
+  std::vector<std::unique_ptr<AnnotationCapture>> captures_;
+  std::string userId_;  // Whose drawings are the own ones.
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_ANNOTATION_ANNOTATIONINTERNALIMP_H_

@@ -1,0 +1,153 @@
+#include "wyl/annotation/annotationobject.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+namespace rtcimp {
+namespace {
+
+using ToolType = AnnotationObject::ToolType;
+
+template <typename Object>
+std::shared_ptr<AnnotationObject> make() {
+  return std::make_shared<Object>();
+}
+
+/// Around all points.
+tagRect boundsOf(const std::vector<tagPoint>& points) {
+  using Limits = std::numeric_limits<int32_t>;
+  if (points.empty()) return {};
+  tagRect bounds = {Limits::max(), Limits::max(), Limits::min(), Limits::min()};
+  for (const tagPoint point : points) {
+    bounds.left = std::min(bounds.left, point.x);
+    bounds.top = std::min(bounds.top, point.y);
+    bounds.right = std::max(bounds.right, point.x);
+    bounds.bottom = std::max(bounds.bottom, point.y);
+  }
+  return bounds;
+}
+
+/// The far edges lie outside of it.
+tagRect boxOf(tagPoint start, tagPoint end) {
+  const tagRect bounds = boundsOf({start, end});
+  const tagPoint corner = moved({bounds.right, bounds.bottom}, 1, 1);
+  return {bounds.left, bounds.top, corner.x, corner.y};
+}
+
+}  // namespace
+
+std::shared_ptr<AnnotationObject> AnnotationObject::Create(ToolType type) {
+  static const std::pair<ToolType, std::shared_ptr<AnnotationObject> (*)()> kinds[] = {
+      {ToolType::mouse, make<Annotation2Point>},
+      {ToolType::line, make<Annotation2Point>},
+      {ToolType::rectangle, make<Annotation2Point>},
+      {ToolType::ellipse, make<Annotation2Point>},
+      {ToolType::polyline, make<AnnotationMultiPoint>},
+      {ToolType::polygon, make<AnnotationMultiPoint>},
+      {ToolType::hlight_point, make<Annotation2Point>},
+      {ToolType::hlight_texttag, make<Annotation2Point>},
+      {ToolType::eraser_line, make<AnnotationEraser>},
+      {ToolType::eraser_rectangle, make<AnnotationEraser>},
+      {ToolType::rhomb, make<Annotation2Point>},
+      {ToolType::arrow, make<Annotation2Point>},
+      {ToolType::success, make<Annotation2Point>},
+      {ToolType::failure, make<Annotation2Point>},
+      {ToolType::img, make<AnnotationImg>},
+      {ToolType::hlight_circle, make<Annotation2Point>},
+      {ToolType::txt, make<AnnotationTxt>},
+  };
+  const auto kind = std::ranges::find(kinds, type, [](const auto& entry) { return entry.first; });
+  if (kind == std::end(kinds)) return nullptr;
+  const std::shared_ptr<AnnotationObject> object = kind->second();
+  object->toolType = type;
+  return object;
+}
+
+void AnnotationObject::CopyShapeFrom(const AnnotationObject& other) {
+  forgetText();
+  copyShape(other);
+}
+
+void AnnotationObject::update(const AnnotationObject& other) {
+  CopyShapeFrom(other);
+  style = other.style;
+  objectRect = other.objectRect;
+}
+
+void AnnotationObject::setDisplayRect(const tagRect& display) {
+  forgetText();
+  if (!surface_.display.isEmpty() && !display.isEmpty() && display != surface_.display) follow(display);
+  if (surface_.display.isEmpty() || !display.isEmpty()) surface_.display = display;
+}
+
+tagPoint AnnotationObject::followed(tagPoint point, const tagRect& display) const {
+  const tagRect& before = surface_.display;
+  point = moved(point, int64_t{display.left} - before.left, int64_t{display.top} - before.top);
+  return surface_.isZoomed ? scaled(point, before, display) : point;
+}
+
+void Annotation2Point::follow(const tagRect& display) {
+  start = followed(start, display);
+  end = followed(end, display);
+  objectRect = boxOf(start, end);
+}
+
+void Annotation2Point::copyShape(const AnnotationObject& other) {
+  if (const auto* const shape = dynamic_cast<const Annotation2Point*>(&other)) {
+    start = shape->start;
+    end = shape->end;
+    objectRect = boxOf(start, end);
+  }
+}
+
+bool AnnotationTxt::hitTest(tagPoint point) const {
+  const int32_t margin = style.width / 2;
+  if (!objectRect.contains(point, margin)) return false;
+  return style.fill.a != 0 || !objectRect.contains(point, -margin);  // Only the border, when it is not filled.
+}
+
+void AnnotationTxt::copyShape(const AnnotationObject& other) {
+  Annotation2Point::copyShape(other);
+  if (const auto* const shape = dynamic_cast<const AnnotationTxt*>(&other)) text = shape->text;
+}
+
+bool AnnotationImg::hitTest(tagPoint point) const { return objectRect.contains(point, style.width / 2); }
+
+void AnnotationImg::copyShape(const AnnotationObject& other) {
+  Annotation2Point::copyShape(other);
+  const auto* const shape = dynamic_cast<const AnnotationImg*>(&other);
+  if (!shape) return;
+  const bool isSame = image && shape->image && image->file_url() == shape->image->file_url();
+  if (!isSame) localFile_ = shape->localFile_;
+  image = shape->image;
+}
+
+void AnnotationImg::SetLocalFile(const std::string& file) {
+  forgetText();
+  localFile_ = file;
+}
+
+void AnnotationMultiPoint::follow(const tagRect& display) {
+  for (tagPoint& point : points) point = followed(point, display);
+  objectRect = boundsOf(points);
+}
+
+void AnnotationMultiPoint::copyShape(const AnnotationObject& other) {
+  if (const auto* const shape = dynamic_cast<const AnnotationMultiPoint*>(&other)) {
+    points = shape->points;
+    objectRect = boundsOf(points);
+  }
+}
+
+void AnnotationEraser::setErasedObjects(Objects objects) {
+  erased_ = std::move(objects);
+  erasedIds_.clear();
+  for (const auto& object : erased_) erasedIds_.push_back(object->objectId);
+}
+
+void AnnotationEraser::show(bool isShown) const {
+  for (const auto& object : erased_) object->isShown = isShown;
+}
+
+}  // namespace rtcimp

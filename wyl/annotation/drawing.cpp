@@ -1,0 +1,29 @@
+#include "wyl/annotation/drawing.h"
+
+#include "wyl/annotation/annotationtypes.h"
+
+namespace rtcimp {
+
+using qelv::wyl::AnnotationToolType;
+
+bool isVisible(const AnnotationObject& object) {
+  if (object.toolType == AnnotationToolType::mouse) return false;
+  if (const auto* const stroke = dynamic_cast<const AnnotationMultiPoint*>(&object)) return stroke->points.size() > 2;
+  const auto* const shape = dynamic_cast<const Annotation2Point*>(&object);
+  const bool isPlace = isHighlight(object.toolType) || object.toolType == AnnotationToolType::txt;
+  return isPlace || (shape && shape->start != shape->end);
+}
+
+void addTexts(const ObjectHistory& history, std::vector<std::string>& jsons) {
+  const auto add = [&jsons](const ObjectHistory::Objects& objects) {
+    jsons.reserve(jsons.size() + objects.size());
+    for (const auto& object : objects) {
+      if (object->isShown) jsons.push_back(object->CopyDataToJson());
+    }
+  };
+  add(history.getMyAnnotation());
+  add(history.getOtherAnnotation());
+  add(history.getHighlights());
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,47 @@
+#ifndef WYL_ANNOTATION_DRAWING_H_
+#define WYL_ANNOTATION_DRAWING_H_
+
+#include <string>
+#include <vector>
+
+#include "wyl/annotation/objecthistory.h"
+
+namespace rtcimp {
+
+/// What calls about drawings answer that name none, or cannot be done.
+constexpr int kBoardFailure = 1000;
+
+/// What is drawn on one surface, as the tools of the own user see it. What they do is done for everybody, or not at
+/// all: each call answers why. On "SDKThread".
+class Drawing {
+ public:
+  using Object = ObjectHistory::Object;
+
+  virtual const Surface& surface() const = 0;
+
+  /// The object becomes the own user's.
+  virtual int add(const Object& object) = 0;
+  /// Uploads an image; it is there when that is done.
+  virtual int addImage(const std::string& file) = 0;
+  /// What is at that point.
+  virtual int eraseAt(tagPoint point) = 0;
+  virtual int removeHighlight() = 0;
+  virtual int undo() = 0;
+  virtual int redo() = 0;
+
+  /// Adds the texts of everything that is to be seen.
+  virtual void getAnnotationList(std::vector<std::string>& jsons) const = 0;
+
+ protected:
+  ~Drawing() = default;
+};
+
+/// A line without length and a stroke without a middle are slips of the hand.
+bool isVisible(const AnnotationObject& object);
+
+/// The texts of everything in `history` that is to be seen: the own objects, those of the others, marks.
+void addTexts(const ObjectHistory& history, std::vector<std::string>& jsons);
+
+}  // namespace rtcimp
+
+#endif  // WYL_ANNOTATION_DRAWING_H_

@@ -1,0 +1,59 @@
+#include "wyl/annotation/imagesize.h"
+
+#include <cstdint>
+#include <filesystem>
+#include <fstream>
+#include <string_view>
+#include <system_error>
+
+namespace rtcimp {
+namespace {
+
+using namespace std::string_view_literals;
+
+/// The next bytes as a number, the highest first; 0 after the end.
+uint32_t readNumber(std::istream& file, int bytes) {
+  uint32_t number = 0;
+  for (int i = 0; i < bytes; ++i) number = number << 8 | static_cast<uint8_t>(file.get());
+  return file ? number : 0;
+}
+
+tagPoint sizeOfPng(std::istream& file) {
+  file.seekg(16);
+  const uint32_t width = readNumber(file, 4), height = readNumber(file, 4);
+  return {static_cast<int32_t>(width), static_cast<int32_t>(height)};
+}
+
+/// The size stands in the segment that begins a frame, of which there are several kinds.
+tagPoint sizeOfJpeg(std::istream& file) {
+  file.seekg(2);
+  while (file) {
+    const uint32_t marker = readNumber(file, 2), length = readNumber(file, 2);
+    const bool isFrame =
+        marker >= 0xffc0 && marker <= 0xffcf && marker != 0xffc4 && marker != 0xffc8 && marker != 0xffcc;
+    if (isFrame) {
+      file.ignore();
+      const uint32_t height = readNumber(file, 2), width = readNumber(file, 2);
+      return {static_cast<int32_t>(width), static_cast<int32_t>(height)};
+    }
+    if (marker < 0xff00 || length < 2) break;
+    file.seekg(length - 2, std::ios::cur);
+  }
+  return {};
+}
+
+}  // namespace
+
+tagPoint sizeOfImage(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(path, error)) return {};  // To open a pipe may take for ever.
+  std::ifstream file(path, std::ios::binary);
+  std::string first(8, '\0');
+  if (!file.read(first.data(), static_cast<std::streamsize>(first.size()))) return {};
+  const tagPoint size = first == "\x89PNG\r\n\x1a\n"sv        ? sizeOfPng(file)
+                        : first.starts_with("\xff\xd8\xff"sv) ? sizeOfJpeg(file)
+                                                              : tagPoint();
+  return size.x > 0 && size.y > 0 ? size : tagPoint();
+}
+
+}  // namespace rtcimp

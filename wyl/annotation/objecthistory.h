@@ -1,0 +1,97 @@
+#ifndef WYL_ANNOTATION_OBJECTHISTORY_H_
+#define WYL_ANNOTATION_OBJECTHISTORY_H_
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "wyl/annotation/annotationobject.h"
+#include "wyl/annotation/objectlist.h"
+
+namespace rtcimp {
+
+/// Everything that is drawn on one surface, by user, with what each has undone. Belongs to "SDKThread".
+///
+/// An id names one object of its user for ever: whoever adds it again changes that one and shows it.
+///
+/// Highlights are apart: each user has one at a time, which nobody can undo.
+class ObjectHistory {
+ public:
+  using Object = ObjectList::Object;
+  using Objects = std::vector<Object>;
+
+  void addMyAnnotation(const Object& object);
+
+  /// On screens, an object is known by its `objectId`, and only its shape can change.
+  void addOtherAnnotation(const Object& object, bool byAnnotationId);
+
+  // For the own user, `userId` is empty.
+
+  /// Also one that is erased or undone; null for any other.
+  Object findObject(const std::string& userId, const std::string& annotationId) const;
+
+  /// Whether that user has drawn this object, or anything, be it still there or not.
+  bool knows(const std::string& userId, const std::string& annotationId) const;
+  bool hasDrawn(const std::string& userId) const;
+
+  // What was taken back or brought back; null when there is nothing. Drawing something new in between changes nothing.
+  Object undolast() { return undo(mine_); }
+  Object redolast() { return redo(mine_); }
+  Object otherUndo(const std::string& userId);
+  Object otherRedo(const std::string& userId);
+
+  // Both answer whether there was such an object.
+
+  /// Hides an own object, as an eraser does: an undo brings it back.
+  bool removeAnnotation(const std::string& annotationId);
+  /// With `takeOut`, nothing of it stays but what an eraser remembers.
+  bool removeOtherAnnotation(const std::string& userId, const std::string& annotationId, bool takeOut);
+
+  // Highlights stay.
+  void clearAll();
+  void clearMyAll() { mine_.clear(); }
+  void clearOthers();
+  void clearOtherUser(const std::string& userId);
+
+  const Objects& getMyAnnotation() const { return mine_.shown.all(); }
+  const Object& getMyHighlight() const { return mine_.highlight; }
+  Objects getOtherAnnotation() const;
+  Objects getHighlights() const;
+
+  /// Also of what is undone, so that it comes back in the right place.
+  void setDisplayRect(const tagRect& display);
+  void setZoomMode(bool isZoomed);
+
+  /// Hides the own objects at that point, and answers them in the order in which they were drawn.
+  Objects eraseAt(tagPoint point);
+
+ private:
+  struct Drawing {
+    ObjectList shown, undone;              // The last one first.
+    std::unordered_set<std::string> gone;  // Ids of what was once in them.
+    Object highlight;
+
+    void clear();
+  };
+
+  Drawing* find(const std::string& userId);
+  const Drawing* find(const std::string& userId) const { return const_cast<ObjectHistory*>(this)->find(userId); }
+  static Object undo(Drawing& drawing);
+  static Object redo(Drawing& drawing);
+  void add(Drawing& drawing, const Object& object);
+  void append(Drawing& drawing, const Object& object);
+  void resolve(AnnotationEraser& eraser) const;
+  Object findByObjectId(const std::string& objectId) const;
+  template <typename Change>
+  void forEach(Change&& change);
+
+  Drawing mine_;
+  std::map<std::string, Drawing> others_;  // By user.
+  uint32_t nextSequence_ = 0;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_ANNOTATION_OBJECTHISTORY_H_

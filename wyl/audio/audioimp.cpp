@@ -1,0 +1,482 @@
+#include "wyl/audio/audioimp.h"
+
+#include <tuple>
+
+#include "wyl/audio/activespeaker.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylcommon/module/inputcheck.h"
+#include "wyl/wylcommon/module/pduconvert.h"
+
+namespace rtcimp {
+
+using qelv::wyl::AudioInfo;
+using qelv::wyl::DeviceStatus;
+using qelv::wyl::MediaPlayEvents;
+using qelv::wyl::Microphone;
+using qelv::wyl::User;
+using qelv::wyl::UserStatus;
+
+namespace {
+
+/// The application data by which everybody learns who is speaking.
+constexpr char kActiveSpeaker[] = "meeting_lecturer";
+
+/// How often the application hears how far a media file is, in milliseconds.
+constexpr uint32_t kPlayTimeInterval = 200;
+
+room_pdu::Speaker toPdu(const std::string& id, const std::string& name, room_pdu::ResourceStatus status) {
+  room_pdu::Speaker speaker;
+  speaker.set_id(id);
+  speaker.set_name(name);
+  speaker.set_status(status);
+  speaker.set_type(room_pdu::Audio);
+  return speaker;
+}
+
+Microphone fromPdu(const room_pdu::Speaker& speaker) {
+  return {{.id = speaker.id(), .name = speaker.name(), .status = toDeviceStatus(speaker.status())}};
+}
+
+void addOwners(const std::vector<MediaId>& media, std::vector<std::string>& userIds) {
+  for (const MediaId& id : media) userIds.push_back(id.userId);
+}
+
+/// False when it is not there.
+bool takeOne(std::multiset<std::string>& requests, const std::string& userId) {
+  return !requests.extract(userId).empty();
+}
+
+}  // namespace
+
+AudioImp::AudioImp(RoomServices& room)
+    : RoomModuleInternal(room), keepAliveTime_(room.getMediaPublishKeepAliveTime()), devices_(room, *this) {
+  handle(room_pdu::ADD_SPEAKER_MSG, participant, &AudioImp::HandleAddMicphone);
+  handle(room_pdu::REMOVE_SPEAKER_MSG, participant, &AudioImp::HandleRemoveMicphone);
+  handle(room_pdu::UPDATE_SPEAKER_MSG, participant, &AudioImp::HandleUpdateSpeakerMsg);
+  handle(room_pdu::AUDIO_INDICTION, participant, &AudioImp::HandleResourceIndiction);
+  handle(room_pdu::MEDIA_PLAY_EVENT_NOTIFY, service | participant, &AudioImp::HandleMediaPlayNotify);
+}
+
+/// The body of a call that also works while the room is being reconnected.
+template <typename Body>
+int AudioImp::withMedia(Body&& body) {
+  return onWorkThread([&]() -> int {
+    Streams* const media = room_.streams();
+    return media ? body(*media) : WYL_Error_Wrong_Status;
+  });
+}
+
+template <typename Body>
+int AudioImp::inRoomWithMedia(Body&& body, const char* caller) {
+  return inWorkingRoom([&] { return withMedia(std::forward<Body>(body)); }, caller);
+}
+
+template <typename Question>
+bool AudioImp::ask(Question&& question) {
+  return onWorkThread([&] {
+    Streams* const media = room_.streams();
+    return media && question(*media);
+  });
+}
+
+int AudioImp::openMicrophone() {
+  return inRoomWithMedia([this](Streams& media) { return publish(media); });
+}
+
+int AudioImp::closeMicrophone() {
+  return withMedia([this](Streams& media) {
+    return microphone_.id.empty() ? whyNoMicrophone() : media.publications().unpublishMedia(ownMedia());
+  });
+}
+
+int AudioImp::setMicrophoneMuted(bool isMuted) {
+  return withMedia([&](Streams& media) -> int {
+    if (microphone_.id.empty()) return whyNoMicrophone();
+    const DeviceStatus needed = isMuted ? DeviceStatus::published : DeviceStatus::muted;
+    return microphone_.status == needed ? mute(media, isMuted) : WYL_Error_Wrong_Status;
+  });
+}
+
+bool AudioImp::ismuteMicrophone() {
+  return onWorkThread([this] { return microphone_.status == DeviceStatus::muted || !devices_.hasMicrophone(); });
+}
+
+DeviceStatus AudioImp::getMicrophoneStatus() {
+  return onWorkThread([this] { return microphone_.status; });
+}
+
+int AudioImp::setSpeakerMuted(bool isMuted) {
+  return inRoomWithMedia([&](Streams& media) {
+    media.sound().muteAllRemoteAudio(isMuted);
+    isSpeakerMuted_ = isMuted;
+    return WYL_Success;
+  });
+}
+
+bool AudioImp::ismuteSpeaker() {
+  return onWorkThread([this] { return isSpeakerMuted_; });
+}
+
+int AudioImp::setUserMuted(const std::string& userId, bool isMuted) {
+  return inRoomWithMedia([&](Streams& media) {
+    media.sound().muteUserAudio(userId, isMuted);
+    return WYL_Success;
+  });
+}
+
+bool AudioImp::ismuteAudio(const std::string& userId) {
+  return ask([&](Streams& media) { return media.sound().ismuteUserAudio(userId); });
+}
+
+int AudioImp::setMonitoring(bool on) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    if (isMonitoring_ == on) return WYL_Success;
+    const int result = media.sound().enableAudioMonitor(on);
+    if (result == WYL_Success) isMonitoring_ = on;
+    return result;
+  });
+}
+
+bool AudioImp::ismonitorAudioLevel() {
+  return onWorkThread([this] { return isMonitoring_; });
+}
+
+DeviceStatus AudioImp::getRemoteMicrophoneStatus(const std::string& userId) {
+  return onWorkThread([&] { return others_.GetRemoteMicrophoneStatus(userId); });
+}
+
+int AudioImp::subscribe(const std::string& userId) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    const MediaId microphone = mediaOf(userId);
+    if (microphone.deviceId.empty() || !media.publications().isPublished(microphone)) return WYL_Error_Not_Found;
+    const int result = media.subscriptions().subscribeMedia(microphone);
+    if (result == WYL_Success) subscriptions_.insert(userId);
+    return result;
+  });
+}
+
+int AudioImp::unsubscribe(const std::string& userId) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    const MediaId microphone = mediaOf(userId);
+    if (microphone.deviceId.empty()) return WYL_Error_Not_Found;
+    const int result = media.subscriptions().unsubscribeMedia(microphone);
+    if (result == WYL_Success) unsubscriptions_.insert(userId);
+    return result;
+  });
+}
+
+int AudioImp::getPubAudioUsers(std::vector<std::string>& userIds) {
+  return inRoomWithMedia([&](Streams& media) {
+    addOwners(media.publications().getLocalPublishedIds(MediaType::audio), userIds);
+    return WYL_Success;
+  });
+}
+
+int AudioImp::getSubAudioUsers(std::vector<std::string>& userIds) {
+  return inRoomWithMedia([&](Streams& media) {
+    addOwners(media.subscriptions().getRemoteSubscribedIds(MediaType::audio), userIds);
+    return WYL_Success;
+  });
+}
+
+bool AudioImp::isAudioPublished(const std::string& userId) {
+  return ask([&](Streams& media) { return media.publications().isPublished(mediaOf(userId)); });
+}
+
+bool AudioImp::isAudioSubscribed(const std::string& userId) {
+  return ask([&](Streams& media) { return media.subscriptions().isSubscribed(mediaOf(userId)); });
+}
+
+void AudioImp::setPublishKeepAliveTime(int timeout) {
+  if (timeout > 0) onWorkThread([&] { keepAliveTime_ = timeout; });
+}
+
+// The life of a room.
+
+void AudioImp::onJoined(bool isReturn) {
+  autoSubscribes_ = room_.option<bool>(qelv::wyl::ro_audio_auto_subscribe);
+  Streams* const media = room_.streams();
+  if (media && !isReturn) {
+    media->setAudioSink(this);
+    media->sound().muteAllRemoteAudio(isSpeakerMuted_);
+    if (isMonitoring_) isMonitoring_ = media->sound().enableAudioMonitor(true) == WYL_Success;
+  }
+  if (microphone_.id.empty() && devices_.hasMicrophone()) microphone_ = devices_.makeRoomMicrophone();
+  if (microphone_.status != DeviceStatus::none) announceMicrophone();
+}
+
+void AudioImp::onUserListed(const room_pdu::UserInfo& entry) {
+  for (const room_pdu::Speaker& speaker : entry.speakers()) addMicrophone(entry.user_id(), fromPdu(speaker));
+}
+
+/// What is subscribed of him ends by itself.
+void AudioImp::onUserLeft(const User& user) {
+  if (Streams* const media = room_.streams()) media->subscriptions().ClearRecoverStreamResource(user.userId);
+  mp4ImporterUserAudioStateStop(user.userId, /*isLeave=*/true);
+  others_.RemoveRemoteMicrophones(user.userId);
+  tellStatus(user.userId, DeviceStatus::none);
+}
+
+void AudioImp::UnInit() {
+  RoomModuleInternal::UnInit();
+  microphone_ = {};
+  others_.clear();
+  subscriptions_.clear();
+  unsubscriptions_.clear();
+  activeSpeaker_.clear();
+  importer_.clear();
+}
+
+// The own microphone.
+
+MediaId AudioImp::ownMedia() const {
+  return {.userId = room_.getSelfUser().userId,
+          .deviceId = microphone_.id,
+          .type = MediaType::audio,
+          .keepAlivetime = keepAliveTime_};
+}
+
+int AudioImp::whyNoMicrophone() const {
+  const int result = room_.isRoomWorking();
+  return result != 0 ? result : WYL_Error_Not_Found;
+}
+
+int AudioImp::publish(Streams& media) {
+  onMicrophonesChanged();  // One may have been plugged in just now.
+  if (microphone_.status == DeviceStatus::none) return whyNoMicrophone();
+  return media.publications().publishMedia(ownMedia());
+}
+
+int AudioImp::mute(Streams& media, bool isMuted) {
+  const int result = media.sound().muteMedia(ownMedia(), isMuted);
+  if (result != WYL_Success) return result;
+  takeOwnStatus(isMuted ? DeviceStatus::muted : DeviceStatus::published);
+  tellRoomWhetherMuted();
+  return result;
+}
+
+void AudioImp::takeOwnStatus(DeviceStatus status) {
+  microphone_.status = status;
+  tellStatus(room_.getSelfUser().userId, status);
+}
+
+void AudioImp::announceMicrophone() {
+  room_.getDeviceId2UserId().AddIdsMap(microphone_.id, room_.getSelfUser().userId);
+  room_pdu::AddSpeakerMsg message;
+  message.set_node_id(static_cast<int32_t>(room_.getSelfUser().nodeId));
+  *message.mutable_speaker() = toPdu(microphone_.id, microphone_.name, room_pdu::init);
+  room_.SendData(room_pdu::ADD_SPEAKER_MSG, RoomServices::kServer, message);
+  const bool isOpen = microphone_.status == DeviceStatus::published || microphone_.status == DeviceStatus::muted;
+  if (isOpen) tellRoomWhetherMuted();
+}
+
+void AudioImp::tellRoomWhetherMuted() {
+  const User& self = room_.getSelfUser();
+  room_pdu::UpdateSpeakerMsg message;
+  message.set_node_id(static_cast<int32_t>(self.nodeId));
+  message.set_resource_id(microphone_.id);
+  *message.mutable_speaker() = toPdu(microphone_.id, self.userName, toPduDeviceStatus(microphone_.status));
+  room_.SendData(room_pdu::UPDATE_SPEAKER_MSG, RoomServices::kServer, message);
+}
+
+/// While there is any microphone, the room knows of one: whichever records.
+void AudioImp::onMicrophonesChanged() {
+  const bool isThere = devices_.hasMicrophone();
+  if (isThere == (microphone_.status != DeviceStatus::none)) return;
+  if (isThere) {
+    if (microphone_.id.empty()) microphone_ = devices_.makeRoomMicrophone();
+    announceMicrophone();
+    return takeOwnStatus(DeviceStatus::ready);
+  }
+  if (Streams* const media = room_.streams()) std::ignore = media->publications().unpublishMedia(ownMedia());
+  room_pdu::RemoveSpeakerMsg message;
+  message.set_node_id(static_cast<int32_t>(room_.getSelfUser().nodeId));
+  message.set_resource_id(microphone_.id);
+  room_.SendData(room_pdu::REMOVE_SPEAKER_MSG, RoomServices::kServer, message);
+  takeOwnStatus(DeviceStatus::none);
+}
+
+// The others' microphones.
+
+MediaId AudioImp::mediaOf(const std::string& userId) const {
+  if (userId == room_.getSelfUser().userId) return ownMedia();
+  return {.userId = userId, .deviceId = others_.GetRemoteMicrophone(userId).id, .type = MediaType::audio};
+}
+
+int AudioImp::command(const std::string& userId, room_pdu::ResourceOpt what) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    const DeviceStatus status = others_.GetRemoteMicrophoneStatus(userId);
+    if (status == DeviceStatus::none) return WYL_Error_Not_Found;
+    const MediaId microphone = mediaOf(userId);
+    const bool isOpen = media.publications().isPublished(microphone);
+    const bool isHeard = isOpen && status != DeviceStatus::muted;
+    const bool isDone = what == room_pdu::pub ? isHeard : what != room_pdu::mute && !isOpen;
+    if (isDone) return WYL_Error_Operation_Completed;
+
+    const User& owner = room_.findUser(userId);
+    room_pdu::ResourceIndiction message;
+    message.set_resource_id(microphone.deviceId);
+    message.set_opt(what);
+    message.set_owner_id(static_cast<int32_t>(owner.nodeId));
+    message.set_operator_id(static_cast<int32_t>(room_.getSelfUser().nodeId));
+    return room_.SendData(room_pdu::AUDIO_INDICTION, owner.nodeId, message);
+  });
+}
+
+void AudioImp::addMicrophone(const std::string& userId, const Microphone& microphone) {
+  room_.getDeviceId2UserId().AddIdsMap(microphone.id, userId);
+  others_.AddRemoteMicrophone(userId, microphone);
+}
+
+/// Who does something with a microphone has one; who stops may have lost it before.
+void AudioImp::takeStatus(const std::string& userId, const std::string& deviceId, DeviceStatus status) {
+  if (Microphone* const known = others_.find(userId, deviceId)) {
+    known->status = status;
+  } else if (status != DeviceStatus::ready) {
+    addMicrophone(userId, {{.id = deviceId, .name = deviceId, .status = status}});
+  } else {
+    return;
+  }
+  tellStatus(userId, others_.GetRemoteMicrophoneStatus(userId));
+}
+
+void AudioImp::takePublished(const std::string& userId, const std::string& deviceId) {
+  const Microphone* const known = others_.find(userId, deviceId);
+  const bool isMuted = known && known->status == DeviceStatus::muted;  // The room says so before it is heard.
+  takeStatus(userId, deviceId, isMuted ? DeviceStatus::muted : DeviceStatus::published);
+}
+
+void AudioImp::tellStatus(const std::string& userId, DeviceStatus status) {
+  UserStatus flags;
+  if (status != DeviceStatus::none) flags.setFlag(UserStatus::kHasMicrophone);
+  if (status == DeviceStatus::published) flags.setFlag(UserStatus::kMicrophoneOn);
+  room_.updateUserStatus(userId, UserStatus::kHasMicrophone | UserStatus::kMicrophoneOn, flags);
+  notify(&IListener::onMicrophoneStatusNotify, status, userId);
+}
+
+/// Nobody speaks for the device of another one.
+bool AudioImp::isSendersOwn(int32_t nodeId, const std::string& deviceId, const User& sender) const {
+  if (static_cast<uint32_t>(nodeId) == sender.nodeId && room_.mayHaveDevice(sender.userId, deviceId)) {
+    return sender.userId != room_.getSelfUser().userId;  // The service may send back what it got.
+  }
+  WYL_LOG_OF(this, WARNING) << "not his own: sender=" << sender.userId << ",deviceId=" << deviceId;
+  return false;
+}
+
+void AudioImp::HandleAddMicphone(const room_pdu::AddSpeakerMsg& body, const User& sender) {
+  if (!isSendersOwn(body.node_id(), body.speaker().id(), sender)) return;
+  addMicrophone(sender.userId, fromPdu(body.speaker()));
+  tellStatus(sender.userId, others_.GetRemoteMicrophoneStatus(sender.userId));
+}
+
+void AudioImp::HandleRemoveMicphone(const room_pdu::RemoveSpeakerMsg& body, const User& sender) {
+  if (!isSendersOwn(body.node_id(), body.resource_id(), sender)) return;
+  others_.RemoveRemoteMicrophone(sender.userId, body.resource_id());
+  tellStatus(sender.userId, others_.GetRemoteMicrophoneStatus(sender.userId));
+}
+
+void AudioImp::HandleUpdateSpeakerMsg(const room_pdu::UpdateSpeakerMsg& body, const User& sender) {
+  const room_pdu::ResourceStatus status = body.speaker().status();
+  if (status != room_pdu::muted && status != room_pdu::published) return;
+  if (!isSendersOwn(body.node_id(), body.resource_id(), sender)) return;
+  takeStatus(sender.userId, body.resource_id(), toDeviceStatus(status));
+}
+
+void AudioImp::HandleResourceIndiction(const room_pdu::ResourceIndiction& body, const User& sender) {
+  const User& self = room_.getSelfUser();
+  const bool isFromSender = static_cast<uint32_t>(body.operator_id()) == sender.nodeId;
+  const bool isForMe = static_cast<uint32_t>(body.owner_id()) == self.nodeId && body.resource_id() == microphone_.id;
+  WYL_LOG_OF(this, INFO) << "opt:" << body.opt() << ",operator_id:" << body.operator_id()
+                         << ",owner_id:" << body.owner_id() << ",resource_id:" << body.resource_id();
+  Streams* const media = room_.streams();
+  if (!isFromSender || !isForMe || !body.has_opt() || !media || microphone_.status == DeviceStatus::none) {
+    WYL_LOG_OF(this, INFO) << ", cmd dst error," << ownMedia().toString();
+    return;
+  }
+  const int result = obey(*media, body.opt());
+  if (result != WYL_Success) WYL_LOG_OF(this, INFO) << "not done, result=" << result;
+}
+
+int AudioImp::obey(Streams& media, room_pdu::ResourceOpt command) {
+  const bool isOpen = media.publications().isPublished(ownMedia());
+  switch (command) {
+    case room_pdu::pub:
+      return isOpen ? WYL_Error_Operation_Completed : publish(media);
+    case room_pdu::unpub:
+      return isOpen ? media.publications().unpublishMedia(ownMedia()) : WYL_Error_Operation_Completed;
+    case room_pdu::mute:
+      return microphone_.status == DeviceStatus::published ? mute(media, true) : WYL_Error_Wrong_Status;
+    case room_pdu::unmute:
+      return microphone_.status == DeviceStatus::muted ? mute(media, false) : WYL_Error_Wrong_Status;
+    default:
+      return WYL_Error_Not_Implemented;
+  }
+}
+
+void AudioImp::HandleMediaPlayNotify(const room_pdu::MediaPlayEventNotify& body) {
+  if (body.room_id().empty() || body.play_id().empty() || body.user_id().empty()) return;
+  const auto event = static_cast<MediaPlayEvents>(body.event());
+  if (event == MediaPlayEvents::started) mp4ImporterUserAudioStateStart(body.user_id());
+  if (event == MediaPlayEvents::stopped) mp4ImporterUserAudioStateStop(body.user_id(), /*isLeave=*/false);
+  notify(&IListener::onMediaPlayNotify, body.room_id(), body.play_id(), body.user_id(), event);
+}
+
+void AudioImp::mp4ImporterUserAudioStateStart(const std::string& userId) {
+  Streams* const media = room_.streams();
+  if (media && media->sound().mp4ImporterUserAudioStateStart(userId, kPlayTimeInterval)) importer_ = userId;
+}
+
+/// The end of a file may be told after the next one has begun.
+void AudioImp::mp4ImporterUserAudioStateStop(const std::string& userId, bool isLeave) {
+  Streams* const media = room_.streams();
+  if (!media || userId != importer_) return;
+  media->sound().mp4ImporterUserAudioStateStop(isLeave);
+  importer_.clear();
+}
+
+// What became of the media.
+
+void AudioImp::onPublishAudio(int result, const std::string& /*userId*/, const std::string& /*deviceId*/) {
+  notifyResult(&IListener::onOpenMicrophoneResult, result);
+  const bool isThere = microphone_.status != DeviceStatus::none;
+  if (result == WYL_Success && isThere) takeOwnStatus(DeviceStatus::published);
+}
+
+void AudioImp::onUnpublishAudio(int result, const std::string& /*userId*/, const std::string& /*deviceId*/) {
+  notifyResult(&IListener::onCloseMicrophoneResult, result);
+  const bool isThere = microphone_.status != DeviceStatus::none;
+  if (result == WYL_Success && isThere) takeOwnStatus(DeviceStatus::ready);
+}
+
+void AudioImp::onSubscriptionAudio(int result, const std::string& userId, const std::string& deviceId) {
+  if (result == WYL_Success && autoSubscribes_) takePublished(userId, deviceId);
+  if (takeOne(subscriptions_, userId)) notifyResult(&IListener::onSubscribeMicrophoneResult, result, userId);
+}
+
+void AudioImp::onUnSubscriptionAudio(int result, const std::string& userId, const std::string& deviceId) {
+  if (result == WYL_Success && autoSubscribes_) takeStatus(userId, deviceId, DeviceStatus::ready);
+  if (takeOne(unsubscriptions_, userId)) notifyResult(&IListener::onUnsubscribeMicrophoneResult, result, userId);
+}
+
+void AudioImp::onRemoteMicrophonePublished(const std::string& userId, const std::string& deviceId) {
+  takePublished(userId, deviceId);
+}
+
+void AudioImp::onRemoteMicrophoneUnpublished(const std::string& userId, const std::string& deviceId) {
+  takeStatus(userId, deviceId, DeviceStatus::ready);
+}
+
+void AudioImp::onAudioLevelMonitorNotify(const std::vector<std::pair<MediaId, int>>& levels) {
+  const std::string& self = room_.getSelfUser().userId;
+  AudioInfo info;
+  for (const auto& [media, level] : levels) {
+    info.activeStreams.push_back({media.userId, level});
+    if (media.userId == self) info.inputLevel = level;
+  }
+  const std::string speaker = nextActiveSpeaker(activeSpeaker_, info.activeStreams);
+  if (speaker != activeSpeaker_ && room_.shareAppData(kActiveSpeaker, speaker) == WYL_Success) activeSpeaker_ = speaker;
+  notify(&IListener::onAudioLevelMonitorNotify, std::move(info));
+}
+
+}  // namespace rtcimp

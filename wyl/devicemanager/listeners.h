@@ -1,0 +1,63 @@
+#ifndef WYL_DEVICEMANAGER_LISTENERS_H_
+#define WYL_DEVICEMANAGER_LISTENERS_H_
+
+#include <list>
+#include <memory>
+#include <utility>
+
+#include "rtc_base/synchronization/mutex.h"
+#include "rtc_base/thread.h"
+#include "rtc_base/thread_annotations.h"
+#include "wyl/thread/postedtasks.h"
+
+namespace rtcimp {
+
+/// Any number of listeners that are called on one thread. From any thread and from within callbacks.
+template <typename Listener>
+class Listeners {
+ public:
+  explicit Listeners(rtc::Thread* thread) : thread_(thread) {}
+
+  void add(Listener* listener) {
+    if (!listener) return;
+    webrtc::MutexLock lock(&lock_);
+    for (const Entry& entry : entries_) {
+      if (entry.listener == listener) return;
+    }
+    entries_.push_back({listener, std::make_unique<PostedTasks>()});
+  }
+
+  /// Waits for a callback of this listener that is running, unless called from within it.
+  void remove(Listener* listener) {
+    std::list<Entry> removed;  // Waits without the lock.
+    webrtc::MutexLock lock(&lock_);
+    for (auto entry = entries_.begin(); entry != entries_.end();) {
+      const auto next = std::next(entry);
+      if (entry->listener == listener) removed.splice(removed.end(), entries_, entry);
+      entry = next;
+    }
+  }
+
+  template <typename Value>
+  void notify(void (Listener::*callback)(Value), const std::decay_t<Value>& value) {
+    webrtc::MutexLock lock(&lock_);
+    for (const Entry& entry : entries_) {
+      entry.calls->post(thread_,
+                        [listener = entry.listener, callback, value = value] { (listener->*callback)(value); });
+    }
+  }
+
+ private:
+  struct Entry {
+    Listener* listener;
+    std::unique_ptr<PostedTasks> calls;
+  };
+
+  rtc::Thread* const thread_;
+  webrtc::Mutex lock_;
+  std::list<Entry> entries_ RTC_GUARDED_BY(lock_);
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_DEVICEMANAGER_LISTENERS_H_

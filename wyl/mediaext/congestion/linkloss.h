@@ -1,0 +1,43 @@
+#ifndef WYL_MEDIAEXT_CONGESTION_LINKLOSS_H_
+#define WYL_MEDIAEXT_CONGESTION_LINKLOSS_H_
+
+#include <deque>
+
+#include "api/transport/network_types.h"
+#include "wyl/mediaext/congestion/lossjudge.h"
+
+namespace rtcimp {
+
+/// What a link loses, and how much of that parity should make up for: it helps against noise, and would narrow a narrow
+/// link still more.
+class LinkLoss {
+ public:
+  void onSent(const webrtc::SentPacket& packet) { judge_.onSent(packet); }
+  void onFeedback(const webrtc::TransportPacketsFeedback& feedback);
+
+  /// The share of packets that got lost of late, for whatever reason.
+  double share() const { return share_; }
+  /// What of that is noise: somewhat more than was proved, since chance has its ups and downs.
+  double noise() const;
+  double toProtectAgainst() const;
+
+  /// Whether it is all noise.
+  bool isNoise() const { return judge_.isNoiseProved() && !judge_.isNarrow(); }
+  /// Whether a change of the rate would tell more.
+  bool isUndecided() const;
+
+ private:
+  struct Feedback {
+    webrtc::Timestamp time;
+    double packets;
+    double lost;
+  };
+
+  LossJudge judge_;
+  std::deque<Feedback> feedbacks_;  // Of the last second and a half.
+  double share_ = 0;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_MEDIAEXT_CONGESTION_LINKLOSS_H_

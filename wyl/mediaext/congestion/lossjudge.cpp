@@ -1,0 +1,111 @@
+#include "wyl/mediaext/congestion/lossjudge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace rtcimp {
+namespace {
+
+using webrtc::TimeDelta;
+using webrtc::Timestamp;
+
+constexpr TimeDelta kPeriod = TimeDelta::Millis(250);
+constexpr size_t kPeriods = 60;
+constexpr double kFewestPackets = 8;  // In a period.
+constexpr TimeDelta kFeedbackTakes = TimeDelta::Seconds(3);
+
+// Less is no evidence, but so many packets without it are.
+constexpr double kFewestLosses = 6;
+constexpr double kManyPackets = 100;
+
+/// What counts as proof: so much likelier, as a logarithm.
+constexpr double kProof = 8;
+
+constexpr double kAnyRate = std::numeric_limits<double>::infinity();
+constexpr double kLittleNoise[] = {0.003, 0.015};
+constexpr double kMuchNoise[] = {0.04, 0.08, 0.13, 0.2, 0.3};
+
+}  // namespace
+
+void LossJudge::onSent(const webrtc::SentPacket& packet) {
+  const double before = sent_.empty() ? 0 : sent_.back().bytes;
+  sent_.push_back({.time = packet.send_time, .bytes = before + packet.size.bytes<double>()});
+  while (packet.send_time - sent_.front().time > kFeedbackTakes) sent_.pop_front();
+}
+
+void LossJudge::onFeedback(const std::vector<webrtc::PacketResult>& packets) {
+  for (const webrtc::PacketResult& packet : packets) {
+    const Timestamp time = packet.sent_packet.send_time;
+    if (periodStart_.IsPlusInfinity()) periodStart_ = time;
+    ++packets_;
+    if (!packet.IsReceived()) ++lost_;
+    if (time - periodStart_ >= kPeriod && packets_ >= kFewestPackets) endPeriod(time);
+  }
+}
+
+bool LossJudge::isNarrow() const { return narrowness_ >= kProof; }
+bool LossJudge::isUndecided() const { return !isNoiseProved_ && narrowness_ < kProof / 2; }
+
+double LossJudge::bytesUntil(Timestamp time) const {
+  const auto next =
+      std::upper_bound(sent_.begin(), sent_.end(), time, [](Timestamp t, const Sum& sum) { return t < sum.time; });
+  return next == sent_.begin() ? 0 : std::prev(next)->bytes;
+}
+
+void LossJudge::endPeriod(Timestamp time) {
+  const double rate = (bytesUntil(time) - bytesUntil(periodStart_)) / (time - periodStart_).ms<double>();
+  if (rate > 0) periods_.push_back({.rate = rate, .packets = packets_, .lost = lost_});
+  if (periods_.size() > kPeriods) periods_.pop_front();
+  periodStart_ = time;
+  packets_ = lost_ = 0;
+  judge();
+}
+
+void LossJudge::judge() {
+  double packets = 0, lost = 0, lowest = kAnyRate, highest = 0;
+  for (const Period& period : periods_) {
+    packets += period.packets;
+    lost += period.lost;
+    lowest = std::min(lowest, period.rate);
+    highest = std::max(highest, period.rate);
+  }
+  if (lost < kFewestLosses) {
+    narrowness_ = 0;
+    if (packets > kManyPackets) isNoiseProved_ = false;
+    noise_ = 0;
+    return;
+  }
+
+  const double noisy = likelihood(kAnyRate, lost / packets);
+  double narrow = -kAnyRate, both = -kAnyRate, noiseOfBoth = 0;
+  for (double capacity = 0.4 * lowest; capacity < highest; capacity *= 1.12) {
+    for (const double noise : kLittleNoise) narrow = std::max(narrow, likelihood(capacity, noise));
+    for (const double noise : kMuchNoise) {
+      const double likely = likelihood(capacity, noise);
+      if (likely <= both) continue;
+      both = likely;
+      noiseOfBoth = noise;
+    }
+  }
+  narrowness_ = std::max(narrow, both) - noisy;
+  if (isNarrow()) {
+    isNoiseProved_ = both > narrow + kProof;
+    noise_ = isNoiseProved_ ? noiseOfBoth : 0;
+  } else {
+    if (noisy > narrow + kProof) isNoiseProved_ = true;  // And stays so until there is proof of the contrary.
+    noise_ = isNoiseProved_ ? lost / packets : 0;
+  }
+}
+
+double LossJudge::likelihood(double capacity, double noise) const {
+  double sum = 0;
+  for (const Period& period : periods_) {
+    const double beyond = std::max(0., 1 - capacity / period.rate);
+    const double loss = std::clamp(noise + (1 - noise) * beyond, 0.003, 0.97);
+    sum += period.lost * std::log(loss) + (period.packets - period.lost) * std::log(1 - loss);
+  }
+  return sum;
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,41 @@
+#ifndef WYL_MEDIAEXT_RSFEC_LATENESS_H_
+#define WYL_MEDIAEXT_RSFEC_LATENESS_H_
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <optional>
+
+namespace rtcimp {
+
+/// How late the packets come that were missing at first, rebuilt or sent again, and how long pictures should therefore
+/// wait so that none stops for them.
+class Lateness {
+ public:
+  /// `isRepair` is for packets that did not come by themselves.
+  void onPacket(uint16_t number, bool isRepair, int64_t nowMs);
+
+  /// To be asked five times a second: it grows at once and shrinks slowly. 0 while nothing gets lost.
+  int playoutDelayMs();
+
+  /// The share of packets that were missing at first.
+  double missingShare() const;
+
+ private:
+  struct Packet {
+    int64_t arrivalMs;
+    int lateMs;
+  };
+
+  void noteMissing(uint16_t number, int64_t nowMs);
+
+  std::map<uint16_t, int64_t> missingSince_;
+  std::optional<uint16_t> newest_;
+  std::deque<Packet> packets_;  ///< Of the last ten seconds.
+  int latePackets_ = 0;         ///< Of these.
+  int delayMs_ = 0;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_MEDIAEXT_RSFEC_LATENESS_H_

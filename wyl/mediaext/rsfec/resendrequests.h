@@ -1,0 +1,58 @@
+#ifndef WYL_MEDIAEXT_RSFEC_RESENDREQUESTS_H_
+#define WYL_MEDIAEXT_RSFEC_RESENDREQUESTS_H_
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "api/call/transport.h"
+#include "api/task_queue/pending_task_safety_flag.h"
+#include "api/task_queue/task_queue_base.h"
+
+namespace rtcimp {
+
+/// What parity does about a packet that did not come by itself.
+enum class Repair { done, possible, none };
+
+/// Stands between a received video stream and the network. Requests to send packets again wait there while parity may
+/// still rebuild them: at heavy loss they would cost more than the parity itself.
+///
+/// Belongs to the thread on which it is made, as the stream does.
+class ResendRequests : public webrtc::Transport {
+ public:
+  ResendRequests(webrtc::Transport* network, std::function<Repair(uint16_t number)> repairOf)
+      : network_(network), repairOf_(std::move(repairOf)) {}
+
+  bool SendRtp(const uint8_t* packet, size_t length, const webrtc::PacketOptions& options) override {
+    return network_->SendRtp(packet, length, options);
+  }
+  bool SendRtcp(const uint8_t* packet, size_t length) override;
+
+ private:
+  struct Request {
+    int64_t sinceMs = 0;
+    std::optional<int64_t> waitMs;  ///< The first time. Later ones wait as long, and so keep their distance.
+    bool isWaiting = false;
+  };
+
+  void ask(uint16_t number, int64_t nowMs);
+  bool isDue(uint16_t number, const Request& request, int64_t nowMs) const;
+  /// Those that are due, as a packet. Empty when there are none.
+  std::vector<uint8_t> takeDue();
+  void checkLater();
+
+  webrtc::Transport* const network_;
+  const std::function<Repair(uint16_t number)> repairOf_;
+  uint32_t senderSsrc_ = 0;
+  uint32_t mediaSsrc_ = 0;
+  std::map<uint16_t, Request> requests_;
+  bool isChecking_ = false;
+  webrtc::ScopedTaskSafety safety_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_MEDIAEXT_RSFEC_RESENDREQUESTS_H_

@@ -1,0 +1,52 @@
+#include "wyl/mediaext/rsfec/rsfecreceivestream.h"
+
+#include "modules/rtp_rtcp/source/rtp_packet_received.h"
+#include "modules/rtp_rtcp/source/rtp_util.h"
+#include "rtc_base/time_utils.h"
+
+namespace rtcimp {
+namespace {
+
+/// Below, resends are few, and it costs more to wait for parity.
+constexpr double kHeavyLoss = 0.12;
+
+/// The parity of one group comes all at once.
+constexpr int64_t kPauseOfGroupMs = 20;
+/// After this, nobody sends any.
+constexpr int64_t kLongestPauseMs = 1'000;
+
+}  // namespace
+
+// Rebuilt packets come here, too, and those that were sent again under an SSRC for that. The latter have lost the order
+// of their extensions, and would spoil their group.
+void RsfecReceiveStream::OnRtpPacket(const webrtc::RtpPacketReceived& packet) {
+  if (packet.Ssrc() != mediaSsrc_ || decoder_.Has(packet.SequenceNumber())) return;
+  lateness_.onPacket(packet.SequenceNumber(), packet.recovered(), rtc::TimeMillis());
+  if (packet.recovered()) return;
+  webrtc::RtpPacketReceived media(packet);
+  media.ZeroMutableExtensions();  // As they were when the parity was computed.
+  deliver(decoder_.AddMediaPacket({media.data(), media.data() + media.size()}));
+}
+
+void RsfecReceiveStream::OnFecPacket(rtc::ArrayView<const uint8_t> packet) {
+  lastParityMs_ = rtc::TimeMillis();
+  webrtc::RtpPacket fec;
+  if (fec.Parse(packet)) deliver(decoder_.AddFecPacket(fec.payload(), fec.Timestamp()));
+}
+
+Repair RsfecReceiveStream::repairOf(uint16_t number) const {
+  if (decoder_.Has(number)) return Repair::done;
+  const int64_t pauseMs = rtc::TimeMillis() - lastParityMs_;
+  if (pauseMs > kLongestPauseMs || lateness_.missingShare() < kHeavyLoss) return Repair::none;
+  return pauseMs > kPauseOfGroupMs && decoder_.LacksParityFor(number) ? Repair::none : Repair::possible;
+}
+
+void RsfecReceiveStream::deliver(const rtcfec::RsfecDecoder::Packets& rebuilt) {
+  for (const auto& packet : rebuilt) {
+    if (webrtc::ParseRtpSsrc(packet) != mediaSsrc_) continue;
+    lateness_.onPacket(webrtc::ParseRtpSequenceNumber(packet), /*isRepair=*/true, rtc::TimeMillis());
+    receiver_.OnRecoveredPacket(packet.data(), packet.size());
+  }
+}
+
+}  // namespace rtcimp

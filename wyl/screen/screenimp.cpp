@@ -1,0 +1,517 @@
+#include "wyl/screen/screenimp.h"
+
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <tuple>
+#include <utility>
+
+#include "wyl/devicemanager/devicemanagerimp.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylbase/capture/capturefactory.h"
+#include "wyl/wylbase/capture/videocapturerproxy.h"
+#include "wyl/wylcommon/module/inputcheck.h"
+#include "wyl/wylcommon/module/pduconvert.h"
+
+namespace rtcimp {
+
+using qelv::wyl::CameraCapability;
+using qelv::wyl::DeviceStatus;
+using qelv::wyl::FakeVideoCapturer;
+using qelv::wyl::PublishVideoOptions;
+using qelv::wyl::ScreenWindow;
+using qelv::wyl::StreamType;
+using qelv::wyl::UserStatus;
+
+namespace {
+
+/// Bits a second that the service is told for a shared screen.
+constexpr int kLowestBitrate = 800000, kHighestBitrate = 3200000;
+
+/// What is enough for a camera makes a screen unreadable. A smaller one is sent in its own size.
+CameraCapability usualSize(const CameraCapability& ofCameras) {
+  constexpr uint32_t kWidth = 1920, kHeight = 1080, kFps = 15;
+  return ofCameras.width > kWidth ? ofCameras : CameraCapability{kWidth, kHeight, kFps};
+}
+
+void describe(const ScreenWindow& screen, room_pdu::ResourceStatus status, room_pdu::Desktop* desktop) {
+  desktop->set_id(screen.id);
+  desktop->set_name(screen.name);
+  desktop->set_status(status);
+  desktop->set_type(room_pdu::ShareScreen);
+  desktop->set_level(screen.level);
+  desktop->set_description(screen.description);
+}
+
+ScreenWindow screenFrom(const room_pdu::Desktop& desktop) {
+  ScreenWindow screen;
+  screen.id = screen.realid = desktop.id();
+  screen.name = desktop.name();
+  screen.status = toDeviceStatus(desktop.status());
+  screen.level = desktop.level();
+  screen.description = desktop.description();
+  return screen;
+}
+
+}  // namespace
+
+class ScreenImp::Watch {
+ public:
+  /// `onClosed` is called on a thread of the capturer.
+  Watch(std::shared_ptr<VideoCapturer> capturer, const std::function<void()>& onClosed)
+      : capturer_(std::move(capturer)) {
+    const cricket::VideoFormat whatever(0, 0, cricket::VideoFormat::FpsToInterval(1), 0);
+    const CaptureState state = capturer_->StartFor(this, whatever, [onClosed](CaptureState now) {
+      if (now == CaptureState::failed) onClosed();
+    });
+    if (!hasStarted(state)) onClosed();
+  }
+  ~Watch() { capturer_->StopFor(this); }
+
+ private:
+  const std::shared_ptr<VideoCapturer> capturer_;
+};
+
+ScreenImp::ScreenImp(RoomServices& room) : RoomModuleInternal(room), screens_(room.getDeviceId2UserId()) {
+  handle(room_pdu::ADD_DESKTOP_MSG, service | participant, &ScreenImp::HandleAddScreen);
+  handle(room_pdu::UPDATE_DESKTOP_MSG, service | participant, &ScreenImp::HandleUpdateScreen);
+}
+
+ScreenImp::~ScreenImp() = default;
+
+template <typename Body>
+int ScreenImp::withMedia(Body&& body) {
+  return onWorkThread([&]() -> int {
+    Streams* const media = room_.streams();
+    return media ? body(*media) : WYL_Error_Wrong_Status;
+  });
+}
+
+template <typename Body>
+int ScreenImp::inRoomWithMedia(Body&& body, const char* caller) {
+  return inWorkingRoom([&] { return withMedia(std::forward<Body>(body)); }, caller);
+}
+
+// Own screens.
+
+int ScreenImp::getScreenWindows(std::vector<ScreenWindow>& screens) {
+  return onWorkThread([&] {
+    reloadOwnScreens();
+    std::ranges::copy(screens_.screensOf(room_.getSelfUser().userId), std::back_inserter(screens));
+    return WYL_Success;
+  });
+}
+
+void ScreenImp::reloadOwnScreens() {
+  std::vector<ScreenWindow> screens;
+  devicesOf(room_.getMultiDeviceManager()).GetScreenWnds(screens);
+  screens_.UpdateLocalScreenWnds(room_.getSelfUser().userId, std::move(screens), shared_);
+}
+
+ScreenWindow* ScreenImp::findOwnScreen(const std::string& deviceId) {
+  const auto isOwn = [&] { return getOwnerId(deviceId) == room_.getSelfUser().userId; };
+  if (!isOwn() || !screens_.find(deviceId)) reloadOwnScreens();  // It may have been opened since the last look.
+  if (isOwn()) {
+    if (ScreenWindow* const screen = screens_.find(deviceId)) return screen;
+  }
+  WYL_LOG_OF(this, ERROR) << "Not fount screenWnd in local wnds list. screenId = " << deviceId;
+  return nullptr;
+}
+
+int ScreenImp::previewScreen(const ScreenWindow& screen, IVideoRender* render) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputDeviceArgValid(screen));
+    if (!findOwnScreen(screen.id)) return WYL_Error_Not_Found;
+    if (!previewed_.empty() && previewed_ != screen.id) unpreviewScreen();
+    const int result = media.localVideo().previewMedia(mediaOf(screen.id), render, PublishVideoOptions());
+    if (result != WYL_Success) return result;
+    previewed_ = screen.id;
+    watch(screen.id);
+    return WYL_Success;
+  });
+}
+
+int ScreenImp::unpreviewScreen() {
+  return withMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputStringArgValid(previewed_));
+    const std::string deviceId = std::exchange(previewed_, "");
+    stopWatching(deviceId);
+    return media.localVideo().unpreviewMedia(mediaOf(deviceId));
+  });
+}
+
+int ScreenImp::publishScreen(const ScreenWindow& screen) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputDeviceArgValid(screen));
+    const int keepAliveTime = keepStreamTimeout_ != 0 ? keepStreamTimeout_ : room_.getMediaPublishKeepAliveTime();
+    return publish(media, screen, keepAliveTime, VideoInput());
+  });
+}
+
+int ScreenImp::publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capturer) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(UserIdIsInvalid(screen.id));
+    WYL_RETURN_IF_FAILED(InputPointArgValid(capturer));
+    const std::string& self = room_.getSelfUser().userId;
+    if (!room_.mayHaveDevice(self, screen.id)) return WYL_Error_Invalid_Arg;
+    const auto input = VideoCapturerProxy::Find(capturer);
+    if (!input) return WYL_Error_Not_Found;
+    ScreenWindow fed = screen;
+    if (const auto codec = input->encodedCodec(); codec && !fed.publishedQualities.hasMainStream()) {
+      fed.publishedQualities.setStreamOptions(StreamType::main, usualSize({}), *codec);
+    }
+    screens_.AddScreenDevice(self, fed);
+    return publish(media, fed, /*keepAliveTime=*/0, {.capturer = input, .source = nullptr});
+  });
+}
+
+int ScreenImp::publish(Streams& media, const ScreenWindow& wanted, int keepAliveTime, const VideoInput& input) {
+  ScreenWindow* const screen = findOwnScreen(wanted.id);
+  if (!screen) return WYL_Error_Not_Found;
+
+  PublishVideoOptions options = wanted.publishedQualities;
+  if (!options.hasMainStream()) {
+    CameraCapability size = usualSize(room_.getDefaultCapability());
+    const auto& part = options.mainStreamCap;
+    std::tie(size.catx, size.caty, size.catw, size.cath) = std::tie(part.catx, part.caty, part.catw, part.cath);
+    const auto codec = room_.option<int32_t>(qelv::wyl::eo_video_codec_priority);
+    options.setStreamOptions(StreamType::main, size, static_cast<qelv::wyl::VideoCodec>(codec));
+  }
+  screen->publishedQualities = options;
+  screen->level = wanted.level;
+  screen->description = wanted.description;
+  WYL_LOG_OF(this, INFO) << "screenWnd = " << toString(*screen);
+
+  if (AddScreenPdu(*screen) != WYL_Success) return WYL_Failture;
+  MediaId id = mediaOf(wanted.id);
+  id.keepAlivetime = keepAliveTime;
+  const int result = media.publications().publishVideo(id, options, input);
+  if (result == WYL_Success) {
+    std::erase(shared_, wanted.id);
+    shared_.push_back(wanted.id);
+  }
+  return result;
+}
+
+std::string ScreenImp::sharedScreen(Streams& media) const {
+  const auto screen = std::find_if(shared_.rbegin(), shared_.rend(), [&](const std::string& deviceId) {
+    return !media.publications().isUnpublishing(mediaOf(deviceId));
+  });
+  return screen == shared_.rend() ? "" : *screen;
+}
+
+int ScreenImp::unpublishScreen() {
+  return withMedia([&](Streams& media) -> int {
+    const std::string deviceId = sharedScreen(media);
+    if (!deviceId.empty()) return media.publications().unpublishMedia(mediaOf(deviceId));
+    WYL_LOG_OF(this, ERROR) << "Screen isn't pubed.";
+    return WYL_Error_Wrong_Status;
+  });
+}
+
+int ScreenImp::swithToScreen(const std::string& toId) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputStringArgValid(toId));
+    return switchTo(media, toId);
+  });
+}
+
+int ScreenImp::switchTo(Streams& media, const std::string& toId) {
+  const std::string fromId = sharedScreen(media);
+  if (!findOwnScreen(toId) || fromId == toId) return WYL_Error_Invalid_Arg;
+  if (fromId.empty()) return WYL_Error_Wrong_Status;
+  WYL_LOG_OF(this, INFO) << "fromId = " << fromId << ", toID = " << toId;
+  const int result = media.localVideo().switchLocalMedia(mediaOf(fromId), mediaOf(toId));
+  if (result != WYL_Success) return result;
+
+  ScreenWindow *const from = screens_.find(fromId), *const to = screens_.find(toId);
+  if (from) {
+    std::swap(from->status, to->status);
+    std::swap(from->publishedQualities, to->publishedQualities);
+  }
+  std::ranges::replace(shared_, fromId, toId);
+  stopWatching(fromId);
+  watch(toId);
+  return WYL_Success;
+}
+
+int ScreenImp::updateScreenData(const std::string& deviceId, int level, const std::string& description) {
+  return inWorkingRoom([&]() -> int {
+    WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
+    ScreenWindow* const screen = findOwnScreen(deviceId);
+    if (!screen) return WYL_Error_Not_Found;
+    screen->level = level;
+    screen->description = description;
+    UpdateScreenPdu(*screen);
+    return WYL_Success;
+  });
+}
+
+void ScreenImp::setPublishKeepAliveTime(int timeout) {
+  if (timeout > 0) onWorkThread([&] { keepStreamTimeout_ = timeout; });
+}
+
+void ScreenImp::watch(const std::string& deviceId) {
+  const ScreenWindow* const screen = screens_.find(deviceId);
+  auto capturer = screen ? CaptureFactory::Instance()->FindVideoCapture(screen->realid) : nullptr;
+  if (!capturer || capturer->IsExternal() || watched_.contains(deviceId)) return;
+  watched_[deviceId] = std::make_unique<Watch>(std::move(capturer), [this, deviceId] {
+    tasks_.post(getWorkThread(), [this, deviceId] { onClosed(deviceId); });
+  });
+}
+
+void ScreenImp::stopWatching(const std::string& deviceId) {
+  const bool isShared = std::ranges::find(shared_, deviceId) != shared_.end();
+  if (!isShared && deviceId != previewed_) watched_.erase(deviceId);
+}
+
+void ScreenImp::onClosed(const std::string& deviceId) {
+  WYL_LOG_OF(this, INFO) << "deviceId = " << deviceId;
+  Streams* const media = room_.streams();
+  if (!media) return;
+  if (deviceId == previewed_) unpreviewScreen();
+  const bool isShared = std::ranges::find(shared_, deviceId) != shared_.end();
+  if (isShared) std::ignore = media->publications().unpublishMedia(mediaOf(deviceId));
+}
+
+// The screens of others.
+
+int ScreenImp::subscribe(const std::string& deviceId) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
+    const MediaId screen = mediaOf(deviceId);
+    if (screen.isself || !screens_.find(deviceId)) return WYL_Error_Not_Found;
+    if (!media.publications().isPublished(screen)) return WYL_Error_Wrong_Status;
+    return media.subscriptions().subscribeMedia(screen);
+  });
+}
+
+int ScreenImp::unsubscribe(const std::string& deviceId) {
+  return withMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
+    if (!screens_.find(deviceId)) return WYL_Error_Not_Found;
+    return media.subscriptions().unsubscribeMedia(mediaOf(deviceId));
+  });
+}
+
+int ScreenImp::getPublishedScreens(std::vector<ScreenWindow>& screens) {
+  return onWorkThread([&] {
+    std::ranges::copy(screens_.GetPublishedScreens(), std::back_inserter(screens));
+    return WYL_Success;
+  });
+}
+
+int ScreenImp::getSubscribedScreens(std::vector<ScreenWindow>& screens) {
+  return withMedia([&](Streams& media) {
+    for (const MediaId& id : media.subscriptions().getRemoteSubscribedIds(MediaType::screen)) {
+      if (const ScreenWindow* const screen = screens_.find(id.deviceId)) screens.push_back(*screen);
+    }
+    return WYL_Success;
+  });
+}
+
+bool ScreenImp::isScreenSubscribed(const std::string& deviceId) {
+  return onWorkThread([&] {
+    Streams* const media = room_.streams();
+    return media && media->subscriptions().isSubscribed(mediaOf(deviceId));
+  });
+}
+
+bool ScreenImp::isDesktopScreen(const std::string& deviceId) {
+  return onWorkThread([&] {
+    const ScreenWindow* const screen = screens_.find(deviceId);
+    // Others tell only the name.
+    return screen && (screen->type == qelv::wyl::ScreenType::screen ||
+                      (!mediaOf(deviceId).isself && screen->name.find("Desktop") != std::string::npos));
+  });
+}
+
+int ScreenImp::attachRender(const std::string& deviceId, IVideoRender* render) {
+  return inRoomWithMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
+    WYL_RETURN_IF_FAILED(InputPointArgValid(render));
+    return media.renders().AttachRender(mediaOf(deviceId), render);
+  });
+}
+
+int ScreenImp::detachRender(const std::string& deviceId) {
+  return withMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
+    media.renders().DetachRender(mediaOf(deviceId));
+    return WYL_Success;
+  });
+}
+
+int ScreenImp::detachRender(IVideoRender* render) {
+  return withMedia([&](Streams& media) -> int {
+    WYL_RETURN_IF_FAILED(InputPointArgValid(render));
+    media.renders().DetachRender(render);
+    return WYL_Success;
+  });
+}
+
+MediaId ScreenImp::mediaOf(const std::string& deviceId) const {
+  const std::string owner = room_.getDeviceId2UserId().GetUserId(deviceId);
+  const bool isSelf = !owner.empty() && owner == room_.getSelfUser().userId;
+  const ScreenWindow* const screen = screens_.find(deviceId);
+  return {.userId = owner,
+          .deviceId = deviceId,
+          .realDeviceId = isSelf && screen ? screen->realid : "",
+          .type = MediaType::screen,
+          .isself = isSelf};
+}
+
+// The stay in the room.
+
+void ScreenImp::onJoined(bool /*isReturn*/) {
+  if (Streams* const media = room_.streams()) media->setScreenSink(this);
+  for (const ScreenWindow& screen : screens_.screensOf(room_.getSelfUser().userId)) {
+    if (!isPublished(screen)) continue;
+    AddScreenPdu(screen);
+    if (!screen.description.empty()) UpdateScreenPdu(screen);
+  }
+}
+
+void ScreenImp::onUserListed(const room_pdu::UserInfo& entry) {
+  for (const room_pdu::Desktop& desktop : entry.desktops()) {
+    screens_.AddScreenDevice(entry.user_id(), screenFrom(desktop));
+  }
+  if (entry.desktops_size() > 0) UpdateUserScreenStatus(entry.user_id());
+}
+
+void ScreenImp::onUserLeft(const User& user) {
+  Streams* const media = room_.streams();
+  for (ScreenWindow& screen : screens_.screensOf(user.userId)) {
+    const MediaId id = mediaOf(screen.id);
+    const bool isWatched = media && media->subscriptions().isSubscribed(id);
+    if (media) {
+      media->subscriptions().setRemoteUnpubed(id);
+      media->renders().DetachRender(id);
+    }
+    if (isWatched) std::ignore = media->subscriptions().unsubscribeMedia(id);
+    if (!isPublished(screen)) continue;
+    screen.status = DeviceStatus::none;
+    notify(&IListener::onUnpublishScreenNotify, screen);
+    notify(&IListener::onScreenStatusNotify, screen.status, screen.id);
+  }
+  screens_.RemoveScreenDevice(user.userId);
+}
+
+void ScreenImp::UnInit() {
+  watched_.clear();
+  RoomModuleInternal::UnInit();
+  screens_.clear();
+  shared_.clear();
+  previewed_.clear();
+}
+
+// Messages.
+
+int ScreenImp::AddScreenPdu(const ScreenWindow& screen) {
+  room_pdu::AddDesktopMsg message;
+  message.set_node_id(static_cast<int32_t>(room_.getSelfUser().nodeId));
+  describe(screen, room_pdu::init, message.mutable_desktop());
+  return room_.SendData(room_pdu::ADD_DESKTOP_MSG, RoomServices::kServer, message);
+}
+
+void ScreenImp::UpdateScreenPdu(const ScreenWindow& screen) {
+  room_pdu::UpdateDesktopMsg message;
+  message.set_node_id(static_cast<int32_t>(room_.getSelfUser().nodeId));
+  message.set_resource_id(screen.id);
+  describe(screen, toPduDeviceStatus(screen.status), message.mutable_desktop());
+  room_.SendData(room_pdu::UPDATE_DESKTOP_MSG, RoomServices::kServer, message);
+}
+
+std::string ScreenImp::ownerOf(const std::string& deviceId, int32_t nodeId, const User& sender) const {
+  const auto node = static_cast<uint32_t>(nodeId);
+  const std::string owner = room_.findUserByNodeId(node).userId;
+  const bool mayTell = sender.nodeId == RoomServices::kServer || sender.nodeId == node;
+  const bool isOthers = !owner.empty() && owner != room_.getSelfUser().userId;
+  if (mayTell && isOthers && room_.mayHaveDevice(owner, deviceId)) return owner;
+  WYL_LOG_OF(this, INFO) << "not taken from node " << sender.nodeId << ". deviceId=" << deviceId;
+  return "";
+}
+
+void ScreenImp::HandleAddScreen(const room_pdu::AddDesktopMsg& body, const User& sender) {
+  const std::string owner = ownerOf(body.desktop().id(), body.node_id(), sender);
+  if (!owner.empty()) screens_.AddScreenDevice(owner, screenFrom(body.desktop()));
+}
+
+void ScreenImp::HandleUpdateScreen(const room_pdu::UpdateDesktopMsg& body, const User& sender) {
+  const std::string owner = ownerOf(body.desktop().id(), body.node_id(), sender);
+  if (owner.empty()) return;
+  const ScreenWindow screen = screenFrom(body.desktop());
+  screens_.AddScreenDevice(owner, screen);
+  notify(&IListener::onScreenDataNotify, screen.level, screen.description, screen.id);
+}
+
+// Results of the media.
+
+void ScreenImp::takeStatus(const std::string& deviceId, DeviceStatus status) {
+  ScreenWindow* const screen = screens_.find(deviceId);
+  if (!screen) return;
+  screen->status = status;
+  notify(status == DeviceStatus::published ? &IListener::onPublishScreenNotify : &IListener::onUnpublishScreenNotify,
+         *screen);
+  notify(&IListener::onScreenStatusNotify, status, deviceId);
+  UpdateUserScreenStatus(getOwnerId(deviceId));
+}
+
+void ScreenImp::UpdateUserScreenStatus(const std::string& userId) {
+  const std::vector<ScreenWindow> screens = screens_.screensOf(userId);
+  UserStatus status;
+  if (std::ranges::any_of(screens, isPublished)) status.setFlag(UserStatus::kScreenOn);
+  room_.updateUserStatus(userId, UserStatus::kScreenOn, status);
+}
+
+void ScreenImp::onPublishScreenResult(int result, const std::string& /*userId*/, const std::string& deviceId) {
+  notifyResult(&IListener::onPublishScreenResult, result, deviceId);
+  if (result != WYL_Success) {
+    std::erase(shared_, deviceId);
+    return;
+  }
+  std::ignore = room_.streams()->publications().setVideoBitrate(mediaOf(deviceId), kLowestBitrate, kHighestBitrate,
+                                                                /*tell=*/true);
+  takeStatus(deviceId, DeviceStatus::published);
+  watch(deviceId);
+}
+
+void ScreenImp::onUnpublishScreenResult(int result, const std::string& /*userId*/, const std::string& deviceId) {
+  notifyResult(&IListener::onUnpublishScreenResult, result, deviceId);
+  if (result != WYL_Success) return;
+  std::erase(shared_, deviceId);
+  stopWatching(deviceId);
+  takeStatus(deviceId, DeviceStatus::ready);
+}
+
+void ScreenImp::onSubscriptionScreenResult(int result, const std::string& userId, const std::string& deviceId) {
+  if (result == WYL_Success && room_.findUser(userId).userId.empty()) {
+    WYL_LOG_OF(this, INFO) << "the user has left. deviceId = " << deviceId << ", userId = " << userId;
+    std::ignore = room_.streams()->subscriptions().unsubscribeMedia(
+        {.userId = userId, .deviceId = deviceId, .type = MediaType::screen});
+    result = WYL_Error_Wrong_Status;
+  }
+  notifyResult(&IListener::onSubscribeResult, result, deviceId);
+}
+
+void ScreenImp::onUnSubscriptionScreenResult(int result, const std::string& userId, const std::string& deviceId) {
+  if (!room_.findUser(userId).userId.empty()) notifyResult(&IListener::onUnsubscribeResult, result, deviceId);
+}
+
+void ScreenImp::onPublishScreenNotify(const std::string& userId, const std::string& deviceId,
+                                      const PublishVideoOptions& options) {
+  if (!screens_.find(deviceId)) {
+    ScreenWindow unannounced;
+    unannounced.id = unannounced.name = deviceId;
+    screens_.AddScreenDevice(userId, unannounced);
+  }
+  screens_.find(deviceId)->publishedQualities = options;
+  takeStatus(deviceId, DeviceStatus::published);
+}
+
+void ScreenImp::onUnpublishScreenNotify(const std::string& /*userId*/, const std::string& deviceId) {
+  takeStatus(deviceId, DeviceStatus::ready);
+}
+
+}  // namespace rtcimp

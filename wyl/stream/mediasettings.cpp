@@ -1,7 +1,0 @@
-#include "wyl/stream/mediasettings.h"
-
-namespace rtcimp {
-
-MediaSettings mediaSettings;
-
-}  // namespace rtcimp

@@ -1,0 +1,221 @@
+#include "wyl/video/cameradeviceimp.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "wyl/devicemanager/devicemanagerimp.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylcommon/module/inputcheck.h"
+
+namespace rtcimp {
+namespace {
+
+using qelv::wyl::Camera;
+using qelv::wyl::CameraCapability;
+using qelv::wyl::DeviceStatus;
+
+auto hasId(const std::string& deviceId) {
+  return [&deviceId](const Camera& camera) { return camera.id == deviceId; };
+}
+
+Camera* find(std::vector<Camera>& cameras, const std::string& deviceId) {
+  const auto found = std::find_if(cameras.begin(), cameras.end(), hasId(deviceId));
+  return found != cameras.end() ? &*found : nullptr;
+}
+
+Camera copyOf(const Camera* camera) { return camera ? *camera : Camera(); }
+
+}  // namespace
+
+Camera CameraDeviceImp::getCamera(const std::string& deviceId) {
+  return onWorkThread([&] { return copyOf(findCamera(deviceId)); });
+}
+
+std::vector<CameraCapability> CameraDeviceImp::getCameraCapability(const std::string& deviceId) {
+  return onWorkThread([&]() -> std::vector<CameraCapability> {
+    if (!findLocalCamera(deviceId)) return {};
+    return devicesOf(room_.getMultiDeviceManager()).GetCapabilities(deviceId);
+  });
+}
+
+Camera CameraDeviceImp::getDefaultCamera() {
+  return onWorkThread([this] { return copyOf(findDefaultCamera()); });
+}
+
+int CameraDeviceImp::setDefaultCamera(const std::string& deviceId) {
+  WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
+  return onWorkThread([&]() -> int {
+    if (!findLocalCamera(deviceId)) return WYL_Error_Not_Found;
+    defaultCameraId_ = deviceId;
+    return WYL_Success;
+  });
+}
+
+int CameraDeviceImp::setDefaultCamera(CameraType type) {
+  WYL_RETURN_IF_FAILED(InputCameraTypeArgValid(type));
+  const std::string deviceId = getLocalCamera(type).id;
+  return deviceId.empty() ? WYL_Error_Not_Found : setDefaultCamera(deviceId);
+}
+
+int CameraDeviceImp::deleteLocalCamera(const std::string& deviceId) {
+  return onWorkThread([&]() -> int {
+    if (!findLocalCamera(deviceId)) return WYL_Error_Not_Found;
+    remove(own(), deviceId);
+    owner_.NotifyCameraPlugout(removed_[deviceId]);
+    return WYL_Success;
+  });
+}
+
+int CameraDeviceImp::getLocalCameras(std::vector<Camera>& cameras) {
+  return onWorkThread([&] {
+    cameras.insert(cameras.end(), own().begin(), own().end());
+    return WYL_Success;
+  });
+}
+
+Camera CameraDeviceImp::getLocalCamera(CameraType type) {
+  return onWorkThread([&] {
+    const auto found =
+        std::find_if(own().begin(), own().end(), [type](const Camera& camera) { return camera.type == type; });
+    return found != own().end() && type != CameraType::unknown ? *found : Camera();
+  });
+}
+
+int CameraDeviceImp::getRemoteCameras(const std::string& userId, std::vector<Camera>& cameras) {
+  return onWorkThread([&]() -> int {
+    const auto found = cameras_.find(userId);
+    if (found == cameras_.end()) return WYL_Error_Not_Found;
+    cameras.insert(cameras.end(), found->second.begin(), found->second.end());
+    return WYL_Success;
+  });
+}
+
+void CameraDeviceImp::LoadCameraDevice() {
+  qelv::wyl::MultiDeviceManager& devices = devicesOf(room_.getMultiDeviceManager());
+  listenTo(&devices);
+  Cameras found;
+  devices.GetCameras(found);
+  for (const Camera& camera : found) {
+    if (!findLocalCamera(camera.id)) own().push_back(camera);
+  }
+  WYL_LOG_OF(this, INFO) << "cameras=" << found.size() << ",userid=" << room_.getSelfUser().userId;
+}
+
+Camera* CameraDeviceImp::findCamera(const std::string& deviceId) {
+  const auto ofOwner = cameras_.find(getOwnerId(deviceId));
+  return ofOwner != cameras_.end() ? find(ofOwner->second, deviceId) : nullptr;
+}
+
+Camera* CameraDeviceImp::findLocalCamera(const std::string& deviceId) { return find(own(), deviceId); }
+
+Camera* CameraDeviceImp::findDefaultCamera() {
+  Camera* camera = findLocalCamera(defaultCameraId_);
+  if (!camera && !own().empty()) {
+    camera = &own().front();
+    defaultCameraId_ = camera->id;
+  }
+  return camera;
+}
+
+std::vector<Camera> CameraDeviceImp::camerasOf(const std::string& userId) const {
+  const auto found = cameras_.find(userId);
+  return found != cameras_.end() ? found->second : Cameras();
+}
+
+void CameraDeviceImp::AddUserCamera(const std::string& userId, const Camera& camera) {
+  room_.getDeviceId2UserId().AddIdsMap(camera.id, userId);
+  removed_.erase(camera.id);
+  Cameras& cameras = cameras_[userId];
+  Camera* const known = find(cameras, camera.id);
+  if (!known) return cameras.push_back(camera);
+  known->name = camera.name;
+  known->level = camera.level;
+  known->description = camera.description;
+  if (known->status == DeviceStatus::none) known->status = camera.status;
+  if (known->type == CameraType::unknown) known->type = camera.type;
+}
+
+void CameraDeviceImp::DeleteUserCamera(const std::string& userId, const std::string& deviceId) {
+  const auto found = cameras_.find(userId);
+  const Camera* const camera = found == cameras_.end() ? nullptr : find(found->second, deviceId);
+  if (!camera) return;
+  const bool isEndToCome = camera->status == DeviceStatus::published;
+  remove(found->second, deviceId);
+  if (!isEndToCome) removed_.erase(deviceId);
+  room_.getDeviceId2UserId().Remove(deviceId);
+}
+
+void CameraDeviceImp::DeleteUserCamera(const std::string& userId) {
+  for (const Camera& camera : camerasOf(userId)) room_.getDeviceId2UserId().Remove(camera.id);
+  cameras_.erase(userId);
+}
+
+std::vector<Camera> CameraDeviceImp::GetPublishedCameras() const {
+  Cameras published;
+  for (const auto& [userId, cameras] : cameras_) {
+    std::copy_if(cameras.begin(), cameras.end(), std::back_inserter(published), [](const Camera& camera) {
+      return camera.status == DeviceStatus::published || camera.status == DeviceStatus::muted;
+    });
+  }
+  return published;
+}
+
+Camera CameraDeviceImp::recall(const std::string& deviceId) {
+  if (const Camera* const camera = findCamera(deviceId)) return *camera;
+  if (auto removed = removed_.extract(deviceId)) return std::move(removed.mapped());
+  Camera unknown;
+  unknown.id = deviceId;
+  return unknown;
+}
+
+void CameraDeviceImp::onDevicesReplaced() {
+  if (devices_) listenTo(&devicesOf(room_.getMultiDeviceManager()));
+}
+
+void CameraDeviceImp::UnInit() {
+  RoomModuleInternal::UnInit();
+  listenTo(nullptr);
+  cameras_.clear();
+  removed_.clear();
+  defaultCameraId_.clear();
+}
+
+// The device manager tells it on "SignalThread".
+
+void CameraDeviceImp::OnCameraPlugin(const Camera& camera) {
+  tasks_.post(getWorkThread(), [this, camera = camera] {
+    WYL_LOG_OF(this, INFO) << "camera = " << toString(camera);
+    const Camera* const before = findLocalCamera(defaultCameraId_);
+    if (before && before->status != DeviceStatus::published) defaultCameraId_ = camera.id;
+    AddUserCamera(room_.getSelfUser().userId, camera);
+    notify(&IListener::onCameraPlugin, camera);
+    owner_.NotifyCameraPlugin(camera);
+  });
+}
+
+void CameraDeviceImp::OnCameraPlugout(const Camera& camera) {
+  tasks_.post(getWorkThread(), [this, camera = camera] {
+    WYL_LOG_OF(this, INFO) << "camera = " << toString(camera);
+    if (!findLocalCamera(camera.id)) return;
+    remove(own(), camera.id);
+    notify(&IListener::onCameraPlugout, camera);
+    owner_.NotifyCameraPlugout(camera);
+  });
+}
+
+void CameraDeviceImp::remove(Cameras& cameras, const std::string& deviceId) {
+  Camera& removed = removed_[deviceId];
+  removed = *find(cameras, deviceId);
+  removed.status = DeviceStatus::none;
+  std::erase_if(cameras, hasId(deviceId));
+}
+
+void CameraDeviceImp::listenTo(qelv::wyl::MultiDeviceManager* devices) {
+  if (devices == devices_) return;
+  if (devices_) devices_->unregisterCameraListener(this);
+  devices_ = devices;
+  if (devices_) devices_->registerCameraListener(this);
+}
+
+}  // namespace rtcimp

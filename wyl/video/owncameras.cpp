@@ -1,0 +1,406 @@
+#include "wyl/video/owncameras.h"
+
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+#include "wyl/imusermanager.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/video/cameramessages.h"
+#include "wyl/wylbase/capture/videocapturerproxy.h"
+#include "wyl/wylcommon/values/capabilitytable.h"
+
+namespace rtcimp {
+
+using qelv::wyl::Camera;
+using qelv::wyl::DeviceStatus;
+using qelv::wyl::FakeVideoCapturer;
+using qelv::wyl::IVideoRender;
+using qelv::wyl::PublishVideoOptions;
+using qelv::wyl::StreamType;
+using qelv::wyl::VideoQuality;
+
+MediaId OwnCameras::mediaOf(const Camera& camera) const {
+  return {.userId = parts_.room.getSelfUser().userId,
+          .deviceId = camera.id,
+          .realDeviceId = camera.realid,
+          .type = MediaType::video};
+}
+
+bool OwnCameras::isPublished(const MediaId& media) const {
+  const Publications& publications = parts_.room.streams()->publications();
+  return publications.isPublished(media) && !publications.isUnpublishing(media);
+}
+
+PublishVideoOptions OwnCameras::fit(PublishVideoOptions options, const Camera& camera) const {
+  if (!options.hasMainStream() && !options.hasAssist1() && !options.hasAssist2()) {
+    return GetDefaultPublishQuality(parts_.room, camera.deviceQualities);
+  }
+  if (parts_.room.option<bool>(qelv::wyl::eo_video_swap_size_by_rotation)) {
+    options.normalize(camera.deviceQualities.optionset);
+  }
+  return options;
+}
+
+Camera OwnCameras::getDefaultCamera() {
+  Camera* camera = parts_.cameras.findDefaultCamera();
+  if (!camera) {  // One may have come since the join.
+    reload();
+    camera = parts_.cameras.findDefaultCamera();
+  }
+  return camera ? *camera : Camera();
+}
+
+int OwnCameras::preview(const Camera& camera, IVideoRender* render) { return preview(camera, render, VideoInput()); }
+
+int OwnCameras::preview(const Camera& camera, IVideoRender* render, const VideoInput& input) {
+  Camera* const known = parts_.cameras.findLocalCamera(camera.id);
+  if (!known) {
+    WYL_LOG_OF(this, WARNING) << "Invalid Camera." << toString(camera);
+    return WYL_Error_Not_Found;
+  }
+  MediaId media = mediaOf(*known);
+  media.isself = true;
+  if (isPublished(media)) {
+    WYL_LOG_OF(this, WARNING) << "Don't Preview a published camera. cam.id=" << camera.id;
+    return WYL_Error_Wrong_Status;
+  }
+  const PublishVideoOptions options = fit(camera.publishedQualities, *known);
+  WYL_RETURN_IF_FAILED(CheckStreamResolutions(options));
+  const int result = parts_.room.streams()->localVideo().previewMedia(media, render, options, input);
+  if (result == WYL_Success) known->publishedQualities = options;  // As it will be published, too.
+  return result;
+}
+
+int OwnCameras::preview(CameraType type, IVideoRender* render) {
+  const Camera camera = parts_.cameras.getLocalCamera(type);
+  if (camera.id.empty()) return WYL_Error_Invalid_Arg;
+  if (const Camera before = getDefaultCamera(); isFrontBack() && before.type != type) {
+    unpreview(before.id);
+    parts_.cameras.setDefaultCamera(camera.id);
+  }
+  return preview(camera, render);
+}
+
+int OwnCameras::unpreview(const std::string& deviceId) {
+  Camera* const camera = parts_.cameras.findLocalCamera(deviceId);
+  if (!camera) return WYL_Error_Not_Found;
+  const MediaId media = mediaOf(*camera);
+  LocalVideo& video = parts_.room.streams()->localVideo();
+  const bool isSent = isPublished(media);
+  if (isSent && !video.isPreviewing(media)) {
+    WYL_LOG_OF(this, WARNING) << "Device has published,cann't unpreview deviceId=" << deviceId;
+    return WYL_Error_Wrong_Status;
+  }
+  if (!isSent) camera->publishedQualities = {};
+  return video.unpreviewMedia(media);
+}
+
+int OwnCameras::publish(const Camera& camera) { return publish(camera, VideoInput()); }
+
+int OwnCameras::publish(const Camera& camera, const VideoInput& input) {
+  Camera* const known = parts_.cameras.findLocalCamera(camera.id);
+  if (!known) {
+    WYL_LOG_OF(this, WARNING) << "Invalid Camera." << toString(camera);
+    return WYL_Error_Not_Found;
+  }
+  const PublishVideoOptions options = fit(camera.publishedQualities, *known);
+  WYL_RETURN_IF_FAILED(CheckStreamResolutions(options));
+  if (isFrontBack()) SwitchDefaultCameraIfNeeded(camera.id);
+
+  WYL_LOG_OF(this, INFO) << "stats time pub begin... Camera:" << toString(camera);
+  MediaId media = mediaOf(*known);
+  media.keepAlivetime = keepStreamTimeout_ != 0 ? keepStreamTimeout_ : parts_.room.getMediaPublishKeepAliveTime();
+  const int result = parts_.room.streams()->publications().publishVideo(media, options, input);
+  if (result != WYL_Success) return result;
+  known->publishedQualities = options;
+  UpdateCameraDevice(*known, camera.level, camera.description);
+  return WYL_Success;
+}
+
+int OwnCameras::publish(CameraType type) {
+  Camera camera = parts_.cameras.getLocalCamera(type);
+  if (camera.id.empty()) {
+    reload();
+    camera = parts_.cameras.getLocalCamera(type);
+  }
+  const std::vector<Camera> all = parts_.cameras.camerasOf(parts_.room.getSelfUser().userId);
+  if (camera.id.empty() && all.size() == 1) camera = all.front();
+  if (!camera.id.empty()) return publish(camera);
+  WYL_LOG_OF(this, ERROR) << "cann't find type=" << toString(type) << " camera, publish failed.";
+  return WYL_Error_Not_Found;
+}
+
+int OwnCameras::preview(const Camera& camera, const FakeVideoCapturer* capturer, IVideoRender* render) {
+  const auto input = VideoCapturerProxy::Find(capturer);
+  if (!input) return WYL_Error_Not_Found;
+  return preview(UpdateFakeCameraDevice(camera, input->encodedCodec()), render, {.capturer = input, .source = nullptr});
+}
+
+int OwnCameras::publish(const Camera& camera, const FakeVideoCapturer* capturer) {
+  const auto input = VideoCapturerProxy::Find(capturer);
+  if (!input) return WYL_Error_Not_Found;
+  return publish(UpdateFakeCameraDevice(camera, input->encodedCodec()), {.capturer = input, .source = nullptr});
+}
+
+/// Enters it, and tells the room of a new one.
+Camera OwnCameras::UpdateFakeCameraDevice(Camera camera, std::optional<qelv::wyl::VideoCodec> encoded) {
+  if (camera.deviceQualities.optionset == 0) {
+    std::vector<qelv::wyl::CameraCapability> sizes;
+    for (const qelv::wyl::CameraCapability& size : CapabilityTable::Current().rows) {
+      if (!size.isEmpty()) sizes.push_back(size);
+    }
+    camera.deviceQualities.setCapabilities(sizes);
+  }
+  if (encoded && camera.publishedQualities.optionset == 0) {
+    camera.publishedQualities.setStreamOptions(StreamType::main, VideoQuality::high, *encoded);
+  }
+  if (!parts_.cameras.findLocalCamera(camera.id)) {
+    parts_.cameras.AddUserCamera(parts_.room.getSelfUser().userId, camera);
+    NotifyCameraPlugin(camera);
+  }
+  return camera;
+}
+
+void OwnCameras::SwitchDefaultCameraIfNeeded(const std::string& deviceId) {
+  const std::string before = getDefaultCamera().id;
+  if (before == deviceId) return;
+  unpublish(before);
+  parts_.cameras.setDefaultCamera(deviceId);
+}
+
+int OwnCameras::unpublish(const std::string& deviceId) {
+  const Camera* const camera = parts_.cameras.findLocalCamera(deviceId);
+  return camera ? parts_.room.streams()->publications().unpublishMedia(mediaOf(*camera)) : WYL_Error_Not_Found;
+}
+
+int OwnCameras::switchTo(const std::string& fromId, const std::string& toId) {
+  if (fromId == toId) {
+    WYL_LOG_OF(this, WARNING) << "The fromId must be different from toId.";
+    return WYL_Error_Invalid_Arg;
+  }
+  Camera* const from = parts_.cameras.findLocalCamera(fromId);
+  Camera* const to = parts_.cameras.findLocalCamera(toId);
+  if (!from || !to) return WYL_Error_Not_Found;
+  const int result = parts_.room.streams()->localVideo().switchLocalMedia(mediaOf(*from), mediaOf(*to));
+  if (result != WYL_Success) {
+    WYL_LOG_OF(this, ERROR) << "fromId = " << fromId << ", toID = " << toId << ",result=" << result;
+    return WYL_Error_Null_Pointer;
+  }
+
+  std::swap(from->status, to->status);
+  std::swap(from->publishedQualities, to->publishedQualities);
+  parts_.cameras.setDefaultCamera(toId);
+  if (auto info = pubInfos_.extract(fromId)) pubInfos_[toId] = info.mapped();
+  tellSwitch(to->type);
+  return WYL_Success;
+}
+
+int OwnCameras::switchTo(CameraType type) {
+  const std::string fromId = getDefaultCamera().id, toId = parts_.cameras.getLocalCamera(type).id;
+  if (fromId.empty() || toId.empty()) return WYL_Error_Invalid_Arg;
+  const int result = switchTo(fromId, toId);
+  if (result != WYL_Success && isFrontBack()) parts_.cameras.setDefaultCamera(toId);
+  return result;
+}
+
+void OwnCameras::tellSwitch(CameraType type) const {
+  static std::atomic<int32_t> lastId{0};
+  room_pdu::UserActionEventsReq message;
+  message.set_id(++lastId);
+  message.set_room_id(parts_.room.getInfo().roomId);
+  message.set_user_id(parts_.room.getSelfUser().userId);
+  message.set_events(type == CameraType::back    ? R"({"camera_switch":"back"})"
+                     : type == CameraType::front ? R"({"camera_switch":"front"})"
+                                                 : "");
+  parts_.room.SendData(room_pdu::USER_ACTION_EVENTS_REQ, RoomServices::kServer, message);
+}
+
+int OwnCameras::mute(const std::string& deviceId, bool mute) {
+  return parts_.room.streams()->sound().muteMedia(parts_.mediaOf(deviceId), mute);
+}
+
+int OwnCameras::setBitrate(const std::string& deviceId, int min, int max) {
+  if (min < 0 || max < 0) return WYL_Error_Invalid_Arg;
+  const MediaId media = parts_.mediaOf(deviceId);
+  Publications& publications = parts_.room.streams()->publications();
+  const int result = publications.setVideoBitrate(media, min, std::max(min, max), /*tell=*/true);
+  const auto info = pubInfos_.find(deviceId);
+  if (result == WYL_Success && info != pubInfos_.end()) {
+    publications.getVideoBitrate(deviceId, &info->second.minBitrateBps, &info->second.maxBitrateBps);
+  }
+  return result;
+}
+
+int OwnCameras::updateData(const std::string& deviceId, int level, const std::string& description) {
+  Camera* const camera = parts_.cameras.findLocalCamera(deviceId);
+  if (!camera) return WYL_Error_Not_Found;
+  UpdateCameraDevice(*camera, level, description);
+  return WYL_Success;
+}
+
+void OwnCameras::UpdateCameraDevice(Camera& camera, int level, const std::string& description) {
+  camera.level = level;
+  camera.description = description;
+  tellData(camera);
+}
+
+void OwnCameras::tellData(Camera camera) const {
+  if (isFrontBack()) {  // The room sees one camera, whichever is in use.
+    const std::string known = parts_.room.streams()->publications().getResourceId(mediaOf(camera));
+    if (!known.empty() && known != camera.id) return;
+    if (behind(camera.id) != camera.id) camera.status = DeviceStatus::published;
+  }
+  const uint32_t nodeId = parts_.room.getSelfUser().nodeId;
+  parts_.room.SendData(room_pdu::UPDATE_WEBCAM_MSG, RoomServices::kServer, UpdateCameraPdu(nodeId, camera));
+}
+
+void OwnCameras::setPublishKeepAliveTime(int timeout) {
+  if (timeout > 0) keepStreamTimeout_ = timeout;
+}
+
+void OwnCameras::announce() {
+  const qelv::wyl::User& self = parts_.room.getSelfUser();
+  for (const Camera& camera : parts_.cameras.camerasOf(self.userId)) {
+    parts_.room.SendData(room_pdu::ADD_WEBCAM_MSG, RoomServices::kServer, AddCameraPdu(self.nodeId, camera));
+    if (hasVideoName(camera)) tellData(camera);
+  }
+}
+
+void OwnCameras::reload() {
+  parts_.cameras.LoadCameraDevice();
+  const qelv::wyl::User& self = parts_.room.getSelfUser();
+  for (const Camera& camera : parts_.cameras.camerasOf(self.userId)) {
+    const bool isNew = parts_.room.getDeviceId2UserId().AddIdsMap(camera.id, self.userId);
+    if (isNew) NotifyCameraPlugin(camera);
+  }
+}
+
+void OwnCameras::NotifyCameraPlugin(const Camera& camera) {
+  const qelv::wyl::User& self = parts_.room.getSelfUser();
+  parts_.room.SendData(room_pdu::ADD_WEBCAM_MSG, RoomServices::kServer, AddCameraPdu(self.nodeId, camera));
+  parts_.application.onCameraStatusNotify(DeviceStatus::ready, camera.id);
+  parts_.UpdateUserCameraStatus(self.userId);
+}
+
+void OwnCameras::NotifyCameraPlugout(const Camera& camera) {
+  const qelv::wyl::User& self = parts_.room.getSelfUser();
+  const MediaId media = mediaOf(camera);
+  Streams& streams = *parts_.room.streams();
+  if (streams.localVideo().isPreviewing(media)) (void)streams.localVideo().unpreviewMedia(media);
+  if (!isPublished(media) || streams.publications().unpublishMedia(media) != WYL_Success) {
+    parts_.application.onCameraStatusNotify(DeviceStatus::none, camera.id);
+    parts_.UpdateUserCameraStatus(self.userId);
+  }
+  parts_.room.SendData(room_pdu::REMOVE_WEBCAM_MSG, RoomServices::kServer, RemoveCameraPdu(self.nodeId, camera));
+}
+
+void OwnCameras::onPublishResult(int result, const std::string& deviceId) {
+  WYL_LOG_OF(this, INFO) << "result = " << result << ",id=" << deviceId;
+  parts_.application.onPublishLocalResult(result, deviceId);
+  Camera* const camera = parts_.cameras.findLocalCamera(deviceId);
+  if (!camera) return;
+  if (result != WYL_Success) {
+    camera->publishedQualities = {};
+    return;
+  }
+
+  camera->status = DeviceStatus::published;
+  VideoPubInfo& info = pubInfos_[deviceId];
+  info = {.capability = camera->publishedQualities.getStreamCapability(StreamType::main)};
+  parts_.room.streams()->publications().getVideoBitrate(deviceId, &info.minBitrateBps, &info.maxBitrateBps);
+  parts_.application.onCapability(deviceId, info.capability);
+  parts_.application.onCameraStatusNotify(camera->status, deviceId);
+  parts_.UpdateUserCameraStatus(parts_.room.getSelfUser().userId);
+}
+
+void OwnCameras::onUnpublishResult(int result, const std::string& deviceId) {
+  WYL_LOG_OF(this, INFO) << "result = " << result << ",id=" << deviceId;
+  parts_.application.onUnpublishLocalResult(result, deviceId);
+  pubInfos_.erase(deviceId);
+  if (result != WYL_Success) return;
+
+  if (Camera* const camera = parts_.cameras.findLocalCamera(deviceId)) {
+    camera->status = DeviceStatus::ready;
+    camera->publishedQualities = {};
+  }
+  const Camera camera = parts_.cameras.recall(deviceId);
+  parts_.application.onUnpublishCameraNotify(camera);
+  parts_.application.onCameraStatusNotify(camera.status, deviceId);
+  parts_.UpdateUserCameraStatus(parts_.room.getSelfUser().userId);
+}
+
+std::string OwnCameras::behind(const std::string& roomsId) const {
+  const Publications& publications = parts_.room.streams()->publications();
+  for (const Camera& camera : parts_.cameras.camerasOf(parts_.room.getSelfUser().userId)) {
+    if (publications.getResourceId(mediaOf(camera)) == roomsId) return camera.id;
+  }
+  return roomsId;
+}
+
+void OwnCameras::HandleResourceIndiction(const room_pdu::ResourceIndiction& body) {
+  const std::string deviceId = behind(body.resource_id());
+  const Camera* const camera = parts_.cameras.findLocalCamera(deviceId);
+  if (!camera || !body.has_opt()) return;
+  WYL_LOG_OF(this, INFO) << "deviceId=" << deviceId << ",opt=" << body.opt();
+  switch (body.opt()) {
+    case room_pdu::pub: {
+      Camera asUsual = *camera;
+      asUsual.publishedQualities = {};
+      publish(asUsual);
+      return;
+    }
+    case room_pdu::unpub:
+      unpublish(deviceId);
+      return;
+    case room_pdu::mute:
+    case room_pdu::unmute:
+      mute(deviceId, body.opt() == room_pdu::mute);
+      return;
+    default:  // Nobody subscribes his own camera.
+      return;
+  }
+}
+
+std::optional<int> OwnCameras::HandleModifyResourceReq(const room_pdu::ModifyResourceReq& body) {
+  if (!parts_.room.option<bool>(qelv::wyl::eo_auto_change_resolution)) return std::nullopt;
+  if (parts_.room.getUserManager()->getParticipantsCount() == 0) return std::nullopt;
+
+  const Camera* const camera = parts_.cameras.findLocalCamera(behind(body.info().resource_id()));
+  if (!camera) return WYL_Error_Invalid_Arg;
+  const MediaId media = mediaOf(*camera);
+  if (!parts_.room.streams()->localVideo().isChangeCaptureQuality(media)) return std::nullopt;
+  const auto info = pubInfos_.find(camera->id);
+  if (!isPublished(media) || info == pubInfos_.end() || info->second.capability.isEmpty()) {
+    return WYL_Error_Wrong_Status;
+  }
+  return changeQuality(media, info->second, body.video_level());
+}
+
+int OwnCameras::changeQuality(const MediaId& media, VideoPubInfo& info, int level) {
+  const VideoQuality quality = level >= 4 ? VideoQuality::high : level == 3 ? VideoQuality::normal : VideoQuality::low;
+  if (info.quality == quality) return WYL_Success;
+
+  Streams& streams = *parts_.room.streams();
+  const VideoPubInfo wanted = getVideoQualityCap(info, quality);
+  const int result =
+      streams.localVideo().changeVideoQuality(media, StreamType::main, /*changeCapture=*/false, wanted.capability);
+  WYL_LOG_OF(this, INFO) << "deviceId=" << media.deviceId << ",level=" << level << ",ret=" << result << ","
+                         << toString(wanted.capability) << ",bps:" << wanted.minBitrateBps << "--"
+                         << wanted.maxBitrateBps;
+  if (result != WYL_Success) return result;
+
+  info.quality = quality;
+  // Beside another video, a smaller picture leaves it the better quality for the same bits.
+  Publications& publications = streams.publications();
+  const size_t videos = publications.getLocalPublishedIds(MediaType::video).size() +
+                        publications.getLocalPublishedIds(MediaType::screen).size();
+  if (quality == VideoQuality::high || videos < 2) {
+    (void)publications.setVideoBitrate(media, wanted.minBitrateBps, wanted.maxBitrateBps, /*tell=*/false);
+  }
+  parts_.application.onCapability(media.deviceId, wanted.capability);
+  return WYL_Success;
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,85 @@
+#ifndef WYL_VIDEO_OWNCAMERAS_H_
+#define WYL_VIDEO_OWNCAMERAS_H_
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "wyl/fakevideocapturer.h"
+#include "wyl/pdu/room_cmd_2.1.0.pb.h"
+#include "wyl/video/publishquality.h"
+#include "wyl/video/videoparts.h"
+
+namespace rtcimp {
+
+/// The cameras of this machine in a room: looked at, published, exchanged. On "SDKThread".
+class OwnCameras {
+ public:
+  using Camera = qelv::wyl::Camera;
+  using CameraType = qelv::wyl::CameraType;
+
+  explicit OwnCameras(const VideoParts& parts) : parts_(parts) {}
+
+  // What `IMVideo` says.
+  int preview(const Camera& camera, qelv::wyl::IVideoRender* render);
+  int preview(CameraType type, qelv::wyl::IVideoRender* render);
+  int preview(const Camera& camera, const qelv::wyl::FakeVideoCapturer* capturer, qelv::wyl::IVideoRender* render);
+  int unpreview(const std::string& deviceId);
+  int publish(const Camera& camera);
+  int publish(CameraType type);
+  int publish(const Camera& camera, const qelv::wyl::FakeVideoCapturer* capturer);
+  int unpublish(const std::string& deviceId);
+  int switchTo(const std::string& fromId, const std::string& toId);
+  int switchTo(CameraType type);
+  int mute(const std::string& deviceId, bool mute);
+  int setBitrate(const std::string& deviceId, int min, int max);
+  int updateData(const std::string& deviceId, int level, const std::string& description);
+  void setPublishKeepAliveTime(int timeout);
+
+  /// The default camera; empty when there is none.
+  Camera getDefaultCamera();
+
+  /// Tells the room what there is, and what has come since.
+  void announce();
+  void reload();
+  void NotifyCameraPlugin(const Camera& camera);
+  void NotifyCameraPlugout(const Camera& camera);
+
+  void onPublishResult(int result, const std::string& deviceId);
+  void onUnpublishResult(int result, const std::string& deviceId);
+
+  /// Another participant wants something of an own camera.
+  void HandleResourceIndiction(const room_pdu::ResourceIndiction& body);
+
+  /// The media server wants another size of a published camera. Nothing: it gets no answer.
+  std::optional<int> HandleModifyResourceReq(const room_pdu::ModifyResourceReq& body);
+
+  void clear() { pubInfos_.clear(); }
+
+ private:
+  /// There is one camera for each side of the device, and never more than one of them in use.
+  bool isFrontBack() const { return parts_.room.option<bool>(qelv::wyl::eo_default_camera_by_type); }
+  void SwitchDefaultCameraIfNeeded(const std::string& deviceId);
+
+  int preview(const Camera& camera, qelv::wyl::IVideoRender* render, const VideoInput& input);
+  int publish(const Camera& camera, const VideoInput& input);
+  Camera UpdateFakeCameraDevice(Camera camera, std::optional<qelv::wyl::VideoCodec> encoded);
+
+  MediaId mediaOf(const Camera& camera) const;
+  bool isPublished(const MediaId& media) const;
+  qelv::wyl::PublishVideoOptions fit(qelv::wyl::PublishVideoOptions options, const Camera& camera) const;
+  /// The camera whose pictures the room knows by an id.
+  std::string behind(const std::string& roomsId) const;
+  void UpdateCameraDevice(Camera& camera, int level, const std::string& description);
+  void tellData(Camera camera) const;
+  void tellSwitch(CameraType type) const;
+  int changeQuality(const MediaId& media, VideoPubInfo& info, int level);
+
+  const VideoParts& parts_;
+  std::map<std::string, VideoPubInfo> pubInfos_;  // By device id.
+  int keepStreamTimeout_ = 0;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_VIDEO_OWNCAMERAS_H_

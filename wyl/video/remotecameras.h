@@ -1,0 +1,61 @@
+#ifndef WYL_VIDEO_REMOTECAMERAS_H_
+#define WYL_VIDEO_REMOTECAMERAS_H_
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "wyl/pdu/room_cmd_2.1.0.pb.h"
+#include "wyl/video/videoparts.h"
+
+namespace rtcimp {
+
+/// The cameras of the other participants: known, watched, asked for. On "SDKThread".
+class RemoteCameras {
+ public:
+  using Camera = qelv::wyl::Camera;
+  using User = qelv::wyl::User;
+
+  explicit RemoteCameras(const VideoParts& parts) : parts_(parts) {}
+
+  // What `IMVideo` says.
+  int subscribe(const std::string& deviceId);
+  int subscribe(const std::string& deviceId, qelv::wyl::StreamType stream, qelv::wyl::VideoQuality quality);
+  int changeQuality(const std::string& deviceId, qelv::wyl::VideoQuality quality);
+  int unsubscribe(const std::string& deviceId);
+  std::vector<Camera> getSubscribedCameras() const;
+  /// Asks the owner to publish his camera, or to end that.
+  int command(const std::string& deviceId, room_pdu::ResourceOpt what) const;
+
+  void onSubscriptionResult(int result, const std::string& userId, const std::string& deviceId);
+  void onUnSubscriptionResult(int result, const std::string& userId, const std::string& deviceId);
+  void onPublishNotify(const std::string& userId, const std::string& deviceId,
+                       const qelv::wyl::PublishVideoOptions& options);
+  void onUnpublishNotify(const std::string& userId, const std::string& deviceId);
+
+  void onUserListed(const room_pdu::UserInfo& entry);
+  void onUserLeft(const User& user);
+
+  // What is said of the cameras of others.
+  void HandleAddCamera(const room_pdu::AddWebcamMsg& body, const User& sender);
+  void HandleDeleteCamera(const room_pdu::RemoveWebcamMsg& body, const User& sender);
+  void HandleUpdateCamera(const room_pdu::UpdateWebcamMsg& body, const User& sender);
+
+  void clear() { unsubscribing_.clear(); }
+
+ private:
+  const Camera* findRemoteCamera(const std::string& deviceId) const;
+  qelv::wyl::StreamType GetDefaultSubscibeStream(const Camera& camera) const;
+  qelv::wyl::DeviceStatus statusOf(const std::string& userId, const std::string& deviceId) const;
+  /// Whose camera a message is about; an empty user when the sender may not say that. The service speaks for everybody,
+  /// participants speak for themselves.
+  User ownerOf(const std::string& deviceId, int32_t nodeId, const User& sender) const;
+  bool hasUser(const std::string& userId) const { return !parts_.room.findUser(userId).userId.empty(); }
+
+  const VideoParts& parts_;
+  std::multiset<std::string> unsubscribing_;  // What the application waits for, by device id.
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_VIDEO_REMOTECAMERAS_H_

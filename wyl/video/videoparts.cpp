@@ -1,0 +1,30 @@
+#include "wyl/video/videoparts.h"
+
+#include <algorithm>
+
+namespace rtcimp {
+
+using qelv::wyl::Camera;
+using qelv::wyl::DeviceStatus;
+using qelv::wyl::UserStatus;
+
+MediaId VideoParts::mediaOf(const std::string& deviceId) const {
+  const std::string owner = room.getDeviceId2UserId().GetUserId(deviceId);
+  return {.userId = owner,
+          .deviceId = deviceId,
+          .type = MediaType::video,
+          .isself = !owner.empty() && owner == room.getSelfUser().userId};
+}
+
+void VideoParts::UpdateUserCameraStatus(const std::string& userId) const {
+  const std::vector<Camera> owned = cameras.camerasOf(userId);
+  const bool isOn = std::any_of(owned.begin(), owned.end(), [](const Camera& camera) {
+    return camera.status == DeviceStatus::published || camera.status == DeviceStatus::muted;
+  });
+  UserStatus status;
+  if (!owned.empty()) status.setFlag(UserStatus::kHasCamera);
+  if (isOn) status.setFlag(UserStatus::kCameraOn);
+  room.updateUserStatus(userId, UserStatus::kHasCamera | UserStatus::kCameraOn, status);
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,32 @@
+#ifndef WYL_VIDEO_VIDEOPARTS_H_
+#define WYL_VIDEO_VIDEOPARTS_H_
+
+#include <string>
+
+#include "wyl/imvideo.h"
+#include "wyl/video/cameradeviceimp.h"
+#include "wyl/wylbase/peerconnection/streams/streams.h"
+
+namespace rtcimp {
+
+/// What both sides of the video module, the own cameras and those of others, work with. On "SDKThread".
+struct VideoParts {
+  /// Its calls reach the application's listener later.
+  class Application : public qelv::wyl::IMVideo::IListener {
+   public:
+    virtual void onCapability(const std::string& deviceId, const qelv::wyl::CameraCapability& capability) = 0;
+  };
+
+  MediaId mediaOf(const std::string& deviceId) const;
+
+  /// Everybody can see who has a camera, and who has one on.
+  void UpdateUserCameraStatus(const std::string& userId) const;
+
+  RoomServices& room;
+  CameraDeviceImp& cameras;
+  Application& application;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_VIDEO_VIDEOPARTS_H_

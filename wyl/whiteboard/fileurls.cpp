@@ -1,0 +1,34 @@
+#include "wyl/whiteboard/fileurls.h"
+
+#include <set>
+
+#include "wyl/wylcommon/text/textcodec.h"
+
+namespace rtcimp {
+namespace {
+
+/// "token=...&", as they were put into URLs. Those of all rooms: applications copy boards from one to the other.
+std::set<std::string>& parameters() {
+  static auto& parameters = *new std::set<std::string>;
+  return parameters;
+}
+
+}  // namespace
+
+std::string FileUrls::withToken(const std::string& url, const std::string& token) const {
+  const size_t query = url.find('?');
+  if (query == std::string::npos || token.empty() || !service_.mayHoldToken(url)) return url;
+  const std::string parameter = "token=" + rtcbase::s_transform(token, rtcbase::url_encode) + "&";
+  parameters().insert(parameter);
+  return std::string(url).insert(query + 1, parameter);
+}
+
+std::string FileUrls::withoutToken(std::string url) {
+  for (const std::string& parameter : parameters()) {
+    const size_t found = url.find(parameter);
+    if (found != std::string::npos) url.erase(found, parameter.size());
+  }
+  return url;
+}
+
+}  // namespace rtcimp

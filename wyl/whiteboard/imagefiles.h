@@ -1,0 +1,34 @@
+#ifndef WYL_WHITEBOARD_IMAGEFILES_H_
+#define WYL_WHITEBOARD_IMAGEFILES_H_
+
+#include <string>
+
+#include "wyl/annotation/drawingimages.h"
+#include "wyl/whiteboard/fileurls.h"
+#include "wyl/whiteboard/transferqueue.h"
+#include "wyl/whiteboard/whiteboardtransferfile.h"
+#include "wyl/wylcommon/module/roomservices.h"
+
+namespace rtcimp {
+
+/// The images in a room's drawings are files of the room, as the backgrounds of its boards are. What was downloaded
+/// goes with the room.
+class ImageFiles final : public DrawingImages {
+ public:
+  ImageFiles(RoomServices& room, RestFulClient& service) : room_(room), files_(service), urls_(service) {}
+  ~ImageFiles();
+
+  Transfer upload(const std::string& file, Done done) override;
+  Transfer download(const std::string& url, int timeout, Done done) override;
+
+ private:
+  RoomServices& room_;
+  WhiteBoardTransferFile files_;
+  FileUrls urls_;
+  std::string folder_;  // Empty until there is something to put there.
+  TransferQueue uploads_, downloads_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WHITEBOARD_IMAGEFILES_H_

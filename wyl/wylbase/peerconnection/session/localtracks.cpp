@@ -1,0 +1,66 @@
+#include "wyl/wylbase/peerconnection/session/localtracks.h"
+
+#include <utility>
+
+#include "wyl/log/log.h"
+#include "wyl/wylbase/capture/videocapturerencoded.h"
+#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+
+namespace rtcimp {
+
+using qelv::wyl::CameraCapability;
+using qelv::wyl::PublishVideoOptions;
+using qelv::wyl::StreamType;
+
+MediaTrack makeLocalTrack(const StreamResourceManager& resources, const MediaId& media, StreamType stream,
+                          PublishVideoOptions& options, const VideoInput& input) {
+  constexpr CameraCapability kUsual = {.width = 640, .height = 480, .maxFPS = 30};
+  const std::string trackId = resources.NewTrackId(media, stream);
+  const bool isScreen = media.type == MediaType::screen;
+  CameraCapability size = options.getStreamCapability(stream);
+  if (size.isEmpty()) size = kUsual;
+
+  MediaTrack track;
+  if (input.source) {
+    track = CreateVideoTrackBySource(trackId, input.source.get());
+    track.maxFrameRate = static_cast<int>(size.maxFPS);
+  } else if (input.capturer) {
+    track = CreateVideoTrackByExternalInput(trackId, media.captureDevice(), input.capturer, size, isScreen);
+  } else {
+    track = CreateVideoTrackById(trackId, media.captureDevice(), size, isScreen);
+  }
+  if (track) options.setStreamOptions(stream, size, options.getStreamCodec(stream));
+  return track;
+}
+
+bool makeLocalTracks(const StreamResourceManager& resources, StreamResource& resource,
+                     const PublishVideoOptions& options, const VideoInput& input) {
+  std::array<MediaTrack, 3> tracks;
+  PublishVideoOptions made = options;
+  if (resource.mediaId.type == MediaType::audio) {
+    tracks[0] = CreateAudioTrack(resources.NewTrackId(resource.mediaId, StreamType::main));
+  } else {
+    tracks[0] = makeLocalTrack(resources, resource.mediaId, StreamType::main, made, input);
+    if (options.hasAssist1()) tracks[1] = makeLocalTrack(resources, resource.mediaId, StreamType::assist1, made, input);
+    if (options.hasAssist2()) tracks[2] = makeLocalTrack(resources, resource.mediaId, StreamType::assist2, made, input);
+  }
+  if (!tracks[0]) {
+    WYL_LOG(ERROR) << "Create track failed. " << resource.mediaId.toString();
+    return false;
+  }
+  resource.tracks = std::move(tracks);
+  resource.publishOptions = made;
+  resource.isFed = input.capturer || input.source;
+  resource.changeCaptureQuality = !std::dynamic_pointer_cast<VideoCapturerEncoded>(input.capturer);
+  return true;
+}
+
+void replaceTrack(StreamResource& resource, StreamType stream, MediaTrack track) {
+  MediaTrack& current = resource.tracks[static_cast<size_t>(stream)];
+  track.track->set_enabled(current.track->enabled());
+  track.sender = std::move(current.sender);
+  if (track.sender) track.sender->SetTrack(track.track.get());
+  current = std::move(track);
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,130 @@
+#include "wyl/wylbase/peerconnection/session/localvideocontrol.h"
+
+#include <utility>
+
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylbase/peerconnection/session/localtracks.h"
+#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+
+namespace rtcimp {
+
+using qelv::wyl::CameraCapability;
+using qelv::wyl::IVideoRender;
+using qelv::wyl::PublishVideoOptions;
+using qelv::wyl::StreamType;
+
+Resource LocalVideoControl::find(const MediaId& media) const {
+  const Resource resource = parts_.resources.GetStreamResource(media);
+  return resource && resource->isLocal() ? resource : nullptr;
+}
+
+int LocalVideoControl::previewMedia(const MediaId& media, IVideoRender* render, const PublishVideoOptions& options,
+                                    const VideoInput& input) {
+  Resource resource = find(media);
+  if (!resource) {
+    resource = std::make_shared<StreamResource>(media, StreamResource::Location::local);
+    PublishVideoOptions mainOnly = options;
+    mainOnly.ass1StreamCap = mainOnly.ass2StreamCap = {};
+    if (!makeLocalTracks(parts_.resources, *resource, mainOnly, input)) return WYL_Error_Not_Found;
+    parts_.resources.AddStreamResource(resource);
+    showVideo(parts_, *resource);
+  }
+  resource->setPreview(true);
+  return render ? parts_.renders.AttachRenderAndVideo(media, render) : WYL_Success;
+}
+
+int LocalVideoControl::unpreviewMedia(const MediaId& media) {
+  const Resource resource = find(media);
+  if (!resource || !resource->isPreview()) {
+    WYL_LOG_OF(this, ERROR) << "Not found a preview stream resource by mediaId, " << media.toString();
+    return WYL_Error_Not_Found;
+  }
+  parts_.renders.DetachRenderOfPreview(media);
+  resource->setPreview(false);
+  if (!resource->isSent()) parts_.renders.NodifyVideoOff(media);
+  parts_.resources.RemoveUnused(resource);
+  return WYL_Success;
+}
+
+int LocalVideoControl::switchLocalMedia(const MediaId& from, const MediaId& to, const VideoInput& input) {
+  const Resource resource = find(from);
+  const Resource other = find(to);
+  if (!resource || resource == other) return WYL_Error_Not_Found;
+  if (other && other->isSent()) return WYL_Error_Wrong_Status;  // In a stream of its own.
+
+  // All of them before the first is replaced, so that a camera that does not open changes nothing.
+  PublishVideoOptions options = resource->publishOptions;
+  std::array<MediaTrack, 3> tracks;
+  for (size_t i = 0; i < tracks.size(); ++i) {
+    if (!resource->tracks[i]) continue;
+    tracks[i] = makeLocalTrack(parts_.resources, to, static_cast<StreamType>(i), options, input);
+    if (!tracks[i]) return WYL_Failture;
+  }
+  for (size_t i = 0; i < tracks.size(); ++i) {
+    if (tracks[i]) replaceTrack(*resource, static_cast<StreamType>(i), std::move(tracks[i]));
+  }
+  resource->publishOptions = options;
+  resource->isFed = input.capturer || input.source;
+  resource->LimitFrameRates();
+  if (other && other->isPreview()) resource->setPreview(true);
+  parts_.resources.Rename(resource, to);
+  parts_.stats.switchMediaStatsId(from.deviceId, to.deviceId);
+  StopVideoCapture(from.captureDevice());
+
+  parts_.renders.SwitchRender(from, to);
+  showVideo(parts_, *resource);
+  return WYL_Success;
+}
+
+int LocalVideoControl::changeVideoQuality(const MediaId& media, StreamType stream, bool changeCapture,
+                                          const CameraCapability& capability) {
+  const auto index = static_cast<size_t>(stream);
+  const Resource resource = parts_.resources.GetStreamResource(media);
+  if (!resource) return WYL_Error_Not_Found;
+  if (resource->isRemote()) return WYL_Error_Wrong_Status;
+  if (index >= resource->tracks.size() || !resource->tracks[index]) return WYL_Error_Not_Found;
+  WYL_LOG_OF(this, INFO) << media.toString() << ",type=" << index << ",capability=" << toString(capability);
+
+  PublishVideoOptions options = resource->publishOptions;
+  const CameraCapability current = options.getStreamCapability(stream);
+  options.setStreamOptions(stream, capability, options.getStreamCodec(stream));
+  const bool isMore = capability.width > current.width || capability.height > current.height;
+  MediaTrack track;  // An enlarged picture is no better one: the camera has to deliver more.
+  if ((changeCapture || isMore) && !resource->isFed) {
+    track = makeLocalTrack(parts_.resources, resource->mediaId, stream, options, {});
+  }
+  if (track) {
+    replaceTrack(*resource, stream, std::move(track));
+    if (resource->getFirstTrackIndex() == stream) showVideo(parts_, *resource);
+  } else if (int result = ChangeVideoQuality(resource->tracks[index], capability)) {
+    return result;
+  } else {
+    resource->tracks[index].maxFrameRate = static_cast<int>(capability.maxFPS);
+  }
+  resource->publishOptions = options;
+  resource->LimitFrameRates();
+  return WYL_Success;
+}
+
+bool LocalVideoControl::isChangeCaptureQuality(const MediaId& media) const {
+  const Resource resource = parts_.resources.GetStreamResource(media);
+  return !resource || resource->changeCaptureQuality;
+}
+
+int LocalVideoControl::getCapturedCapability(const MediaId& media, CameraCapability* capability) {
+  const Resource resource = parts_.resources.GetStreamResource(media);
+  if (!resource || media.type == MediaType::audio || !resource->hasTracks()) return WYL_Error_Not_Found;
+  *capability = resource->publishOptions.getStreamCapability(resource->getFirstTrackIndex());
+  return WYL_Success;
+}
+
+int LocalVideoControl::setMirror(const MediaId& media, bool mirror) {
+  const Resource resource = find(media);
+  if (!resource) return WYL_Error_Not_Found;
+  if (!resource->tracks[0].capturer) return WYL_Error_Wrong_Status;
+  resource->tracks[0].capturer->SetSourceMirror(mirror);
+  return WYL_Success;
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,67 @@
+#include "wyl/wylbase/peerconnection/session/mediarequests.h"
+
+#include <atomic>
+#include <utility>
+
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+
+namespace rtcimp {
+namespace {
+
+constexpr webrtc::TimeDelta kPatience = webrtc::TimeDelta::Millis(2500);
+constexpr int kMostRepeats = 3;
+constexpr int kMostAttempts = 24;  // The line may be lost when it is needed.
+
+constexpr int kTell = 0;  // A timer.
+
+}  // namespace
+
+int MediaRequests::NextRequestId() {
+  static std::atomic<int> next{1};
+  return next++;
+}
+
+void MediaRequests::attempt(int id) {
+  Request& request = waiting_[id];
+  const bool isSent = tellAll() && room_.SendData(request.type, RoomServices::kServer, *request.message) == WYL_Success;
+  if (request.attempts > 0) {
+    WYL_LOG_OF(this, INFO) << RoomPduType_Name(request.type) << " id=" << id << ",times:" << request.attempts
+                           << ",sent=" << isSent;
+  }
+  if (isSent && request.sent++ == kMostRepeats) return onReply(id, WYL_Error_TimeOut);
+  if (++request.attempts == kMostAttempts) return onReply(id, WYL_Error_Network_Failure);
+  tasks_.postDelayed(id, room_.getWorkThread(), kPatience, [this, id] { attempt(id); });
+}
+
+void MediaRequests::onReply(int id, int result) {
+  const auto request = waiting_.extract(id);
+  if (request.empty()) return;
+  tasks_.cancel(id);
+  request.mapped().done(result);
+}
+
+bool MediaRequests::tellAll() {
+  tasks_.cancel(kTell);
+  for (; !untold_.empty(); untold_.pop_front()) {
+    const Request& next = untold_.front();
+    if (room_.SendData(next.type, RoomServices::kServer, *next.message) == WYL_Success) continue;
+    tasks_.postDelayed(kTell, room_.getWorkThread(), kPatience, [this] { tellAll(); });
+    return false;
+  }
+  return true;
+}
+
+void MediaRequests::drop(int id) {
+  if (id == 0) return;
+  tasks_.cancel(id);
+  waiting_.erase(id);
+}
+
+void MediaRequests::dropAll() {
+  tasks_.cancelAll();
+  waiting_.clear();
+  untold_.clear();
+}
+
+}  // namespace rtcimp

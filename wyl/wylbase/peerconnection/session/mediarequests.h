@@ -1,0 +1,67 @@
+#ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_MEDIAREQUESTS_H_
+#define WYL_WYLBASE_PEERCONNECTION_SESSION_MEDIAREQUESTS_H_
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "wyl/thread/postedtasks.h"
+#include "wyl/wylcommon/module/roomservices.h"
+
+namespace rtcimp {
+
+/// What the room server is asked, until it has answered. Belongs to "SDKThread".
+class MediaRequests {
+ public:
+  /// 0, what the server has against it, or 1014.
+  using Done = std::function<void(int result)>;
+
+  explicit MediaRequests(RoomServices& room) : room_(room) {}
+
+  /// Gives the message a number of its own, sends it again every 2.5 s, and gives up with the third time. While there
+  /// is no line to the server it waits, for a minute at most. Answers the number.
+  template <typename Message>
+  int send(room_pdu::RoomPduType type, Message message, Done done) {
+    const int id = NextRequestId();
+    message.set_id(id);
+    waiting_[id] = {type, std::make_shared<Message>(std::move(message)), std::move(done)};
+    attempt(id);
+    return id;
+  }
+
+  /// For what has no answer. While there is no line to the server it waits, and nothing overtakes it.
+  template <typename Message>
+  void tell(room_pdu::RoomPduType type, const Message& message) {
+    untold_.push_back({type, std::make_shared<Message>(message), nullptr});
+    tellAll();
+  }
+
+  void onReply(int id, int result);  ///< Nothing for a number that nobody waits for.
+  void drop(int id);                 ///< Nothing for 0, either.
+  void dropAll();
+
+  /// Shared by all sessions.
+  static int NextRequestId();
+
+ private:
+  struct Request {
+    room_pdu::RoomPduType type;
+    std::shared_ptr<const google::protobuf::MessageLite> message;
+    Done done;
+    int attempts = 0;
+    int sent = 0;
+  };
+
+  void attempt(int id);
+  bool tellAll();
+
+  RoomServices& room_;
+  std::deque<Request> untold_;
+  std::map<int, Request> waiting_;
+  PostedTasks tasks_;  // Timers have the number of their request, or 0.
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLBASE_PEERCONNECTION_SESSION_MEDIAREQUESTS_H_

@@ -1,0 +1,321 @@
+#include "wyl/wylbase/peerconnection/session/publisher.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "wyl/iroom.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylbase/peerconnection/description/remoteanswer.h"
+#include "wyl/wylbase/peerconnection/description/sdp.h"
+#include "wyl/wylbase/peerconnection/session/localtracks.h"
+#include "wyl/wylcommon/values/codecfacts.h"
+
+namespace rtcimp {
+
+using qelv::wyl::CameraCapability;
+using qelv::wyl::PublishVideoOptions;
+using qelv::wyl::StreamType;
+using qelv::wyl::VideoCodec;
+
+Publisher::Publisher(const SessionParts& parts)
+    : parts_(parts), queue_(*this, parts.room.getWorkThread(), /*timeToGather=*/webrtc::TimeDelta::Zero()) {}
+
+int Publisher::publishMedia(const MediaId& media) { return request({.mediaId = media}); }
+
+int Publisher::publishVideo(const MediaId& media, const PublishVideoOptions& options, const VideoInput& input) {
+  return request({.mediaId = media, .options = options, .input = input});
+}
+
+int Publisher::request(MediaTask task) {
+  if (const MediaTask* const waiting = queue_.findBeginning(task.mediaId)) {
+    const bool isSameInput =
+        waiting->input.capturer == task.input.capturer && waiting->input.source == task.input.source;
+    if (!isSameInput) return WYL_Error_Invalid_Arg;
+  } else if (const Resource resource = parts_.resources.GetStreamResource(task.mediaId)) {
+    if (isUnderWay(*resource) && !queue_.hasEnd(task.mediaId)) return WYL_Error_Operation_Completed;
+  }
+  queue_.begin(std::move(task));
+  return WYL_Success;
+}
+
+int Publisher::unpublishMedia(const MediaId& media) {
+  const Resource resource = parts_.resources.GetStreamResource(media);
+  const bool isSent = resource && isUnderWay(*resource);
+  if (!isSent && !queue_.findBeginning(media) && !queue_.hasEnd(media)) return WYL_Error_Operation_Completed;
+  queue_.end({.mediaId = media});
+  return WYL_Success;
+}
+
+std::vector<MediaId> Publisher::getLocalPublishedIds(MediaType kind) const {
+  std::vector<MediaId> ids;
+  for (const Resource& resource : sent()) {
+    if (resource->isPubed() && resource->mediaId.type == kind) ids.push_back(resource->mediaId);
+  }
+  return ids;
+}
+
+std::string Publisher::getResourceId(const MediaId& media) const {
+  const Resource resource = parts_.resources.GetStreamResource(media);
+  return resource && isUnderWay(*resource) ? resource->mediaInfo.resource_id() : "";
+}
+
+int Publisher::setVideoBitrate(const MediaId& media, int min, int max, bool tell) {
+  if (int result = bitrates_.set(media.deviceId, {min, max})) return result;
+  const Resource resource = parts_.resources.GetStreamResource(media);
+  webrtc::PeerConnectionInterface* const engine = parts_.connection.engine();
+  if (!engine || !resource || !resource->isSent()) return WYL_Success;  // They count from its publication on.
+  bitrates_.apply(*engine, sent());
+  if (!tell) return WYL_Success;
+
+  const CameraCapability size = resource->publishOptions.getStreamCapability(StreamType::main);
+  const VideoBitrates::Limits limits = bitrates_.get(media.deviceId);
+  room_pdu::VideoStreamControlReq message;
+  message.set_id(MediaRequests::NextRequestId());
+  message.set_room_id(parts_.room.getRoom()->getRoomInfo().roomId);
+  message.set_onwer_id(resource->mediaInfo.owner_id());
+  message.set_resource_id(resource->mediaInfo.resource_id());
+  message.set_bitrate_max(limits.max);
+  message.set_bitrate_min(limits.min);
+  message.set_width(static_cast<int32_t>(size.width));
+  message.set_heigth(static_cast<int32_t>(size.height));
+  parts_.requests.tell(room_pdu::VIDEO_STREAM_CONTROL_REQ, message);
+  return WYL_Success;
+}
+
+void Publisher::getVideoBitrate(const std::string& deviceId, int* min, int* max) const {
+  const VideoBitrates::Limits limits = bitrates_.get(deviceId);
+  *min = limits.min;
+  *max = limits.max;
+}
+
+void Publisher::abandon() {
+  queue_.abandon();
+  for (const Resource& resource : sent()) answerCalls(*resource, WYL_Error_Not_Available);
+  bitrates_.clear();
+}
+
+void Publisher::begin(const Tasks& tasks) {
+  for (const MediaTask& task : tasks) {
+    const Resource resource = makeResource(task);
+    if (!resource) {
+      giveUp(task, WYL_Error_DeviceOccupied);
+      continue;
+    }
+    resource->calls = task.calls;
+    const CameraCapability size = resource->publishOptions.getStreamCapability(StreamType::main);
+    if (!size.isEmpty()) bitrates_.setInitialSize(size.width, size.height);
+    if (int result = parts_.connection.exchange(offerWith({resource}))) {
+      onAnswer(resource, result);
+    } else {
+      announce(resource);
+    }
+  }
+}
+
+void Publisher::giveUp(const MediaTask& task, int result) {
+  for (int call = 0; call < task.calls; ++call) parts_.sinks.onPublish(task.mediaId, result);
+}
+
+/// With the tracks that the options ask for, also where a preview had others.
+Resource Publisher::makeResource(const MediaTask& task) {
+  Resource resource = parts_.resources.GetStreamResource(task.mediaId);
+  if (!resource) resource = std::make_shared<StreamResource>(task.mediaId, StreamResource::Location::local);
+  if (!makeLocalTracks(parts_.resources, *resource, task.options, task.input)) return nullptr;
+  parts_.resources.AddStreamResource(resource);
+  return resource;
+}
+
+MediaConnection::Description Publisher::offerWith(const std::vector<Resource>& resources) {
+  chooseCodec(resources);
+  webrtc::PeerConnectionInterface& connection = *parts_.connection.engine();
+  const std::string& userId = parts_.room.getSelfUser().userId;
+  for (const Resource& resource : resources) {
+    if (!resource->AddTracksToPeerConnection(connection, userId)) return nullptr;
+  }
+  MediaConnection::Description offer = parts_.connection.createOffer();
+  for (const Resource& resource : resources) {
+    if (offer) describe(*resource, *offer);
+  }
+  return offer;
+}
+
+/// One codec serves all video of a connection, and a second camera does not change that of the first.
+void Publisher::chooseCodec(const std::vector<Resource>& resources) {
+  const auto isVideo = [](const Resource& resource) { return resource->mediaId.type != MediaType::audio; };
+  const std::vector<Resource> running = sent();
+  const auto first = std::find_if(resources.begin(), resources.end(), isVideo);
+  if (first == resources.end()) return;
+  if (std::none_of(running.begin(), running.end(), isVideo)) {
+    codec_ = (*first)->publishOptions.getStreamCodec(StreamType::main);
+  }
+  parts_.connection.setVideoCodec(toString(codec_));
+}
+
+/// What the room is told.
+void Publisher::describe(StreamResource& resource, webrtc::SessionDescriptionInterface& offer) const {
+  const MediaId& media = resource.mediaId;
+  const bool isAudio = media.type == MediaType::audio;
+  const PublishVideoOptions& options = resource.publishOptions;
+  const bool hasSizes = codec_ != VideoCodec::h265;  // It costs too much to encode it several times.
+  if (hasSizes && isSimulcastEnabled_ && media.type == MediaType::video && !options.hasAssist1() &&
+      !options.hasAssist2()) {
+    const CameraCapability size = options.getStreamCapability(StreamType::main);
+    const int layers = getSimulcastLayerCount(static_cast<int32_t>(size.width), static_cast<int32_t>(size.height));
+    setVideoSimulcastLayers(offer, resource.tracks[0].track->id(), layers);
+  }
+
+  room_pdu::RoomResourceInfo info;
+  const std::string former = resource.mediaInfo.resource_id();  // Whoever watches it finds it again after a loss.
+  info.set_resource_id(former.empty() ? freeResourceId(media) : former);
+  info.set_owner_id(static_cast<int32_t>(parts_.room.getSelfUser().nodeId));
+  info.set_keep_alive_time(media.keepAlivetime);
+  for (size_t i = 0; i < resource.tracks.size(); ++i) {
+    if (!resource.tracks[i]) continue;
+    const auto type = static_cast<StreamType>(i);
+    const std::string trackId = resource.tracks[i].sender->id();
+    uint32_t ssrc = 0;
+    room_pdu::MediaStream& stream = *GetMutableMediaStream(info, type);
+    stream.set_stream_name(trackId);
+    stream.set_type(type == StreamType::main ? toPduMediaType(media.type) : room_pdu::video);
+    stream.set_sdp(getStreamSdp(offer, isAudio ? cricket::MEDIA_TYPE_AUDIO : cricket::MEDIA_TYPE_VIDEO, trackId, ssrc));
+    if (isAudio) continue;
+    const CameraCapability size = options.getStreamCapability(type);
+    stream.set_width(static_cast<int32_t>(size.width));
+    stream.set_height(static_cast<int32_t>(size.height));
+    stream.set_frame_rate(static_cast<int32_t>(size.maxFPS));
+    stream.set_payload(getPayloadType(codec_));
+  }
+  resource.mediaInfo = info;
+}
+
+/// Usually that of the device. But who has switched from one camera to another goes on under the name of the first, so
+/// that this one, when it is published, too, gets the other's.
+std::string Publisher::freeResourceId(const MediaId& media) const {
+  std::string id = media.deviceId;
+  for (bool isFree = false; !isFree;) {
+    isFree = true;
+    for (const Resource& other : sent()) {
+      if (other->mediaId.isSameMedia(media) || other->mediaInfo.resource_id() != id) continue;
+      id = other->mediaId.deviceId;
+      isFree = false;
+    }
+  }
+  return id;
+}
+
+void Publisher::announce(const Resource& resource) {
+  showVideo(parts_, *resource);
+  parts_.taps.update();
+  room_pdu::PubRoomResourceMsg message;
+  *message.mutable_info() = resource->mediaInfo;
+  resource->request = parts_.requests.send(room_pdu::PUB_ROOM_RESOURCE_MSG, std::move(message),
+                                           [this, resource](int result) { onAnswer(resource, result); });
+}
+
+void Publisher::onAnswer(const Resource& resource, int result) {
+  if (result == WYL_Success) {
+    resource->request = 0;
+    resource->setPubed(true);
+  } else {
+    withdraw(*resource);
+    parts_.resources.RemoveUnused(resource);
+    parts_.connection.renegotiate();
+    if (resource->calls == 0) parts_.sinks.onUnpublish(resource->mediaId, WYL_Success);  // It could not come back.
+  }
+  answerCalls(*resource, result);
+}
+
+void Publisher::answerCalls(StreamResource& resource, int result) const {
+  for (int calls = std::exchange(resource.calls, 0); calls > 0; --calls) {
+    parts_.sinks.onPublish(resource.mediaId, result);
+  }
+}
+
+void Publisher::end(const Tasks& tasks) {
+  for (const MediaTask& task : tasks) {
+    const Resource resource = parts_.resources.GetStreamResource(task.mediaId);
+    if (!resource || !isUnderWay(*resource)) continue;
+    withdraw(*resource);
+    parts_.resources.RemoveUnused(resource);
+    answerCalls(*resource, WYL_Error_Not_Available);
+  }
+  parts_.connection.renegotiate();
+  for (const MediaTask& task : tasks) {
+    for (int call = 0; call < task.calls; ++call) parts_.sinks.onUnpublish(task.mediaId, WYL_Success);
+  }
+}
+
+/// Takes the media back from both servers.
+void Publisher::withdraw(StreamResource& resource) {
+  if (resource.request != 0 || resource.isPubed()) {
+    room_pdu::UnpubRoomResourceMsg message;
+    *message.mutable_info() = resource.mediaInfo;
+    parts_.requests.tell(room_pdu::UNPUB_ROOM_RESOURCE_MSG, message);
+  }
+  parts_.requests.drop(std::exchange(resource.request, 0));
+  resource.setPubed(false);
+  resource.mediaInfo.Clear();
+  resource.RemoveTracksFromPeerConnection(parts_.connection.engine());
+  if (!resource.isPreview()) parts_.renders.NodifyVideoOff(resource.mediaId);
+  parts_.taps.update();
+  bitrates_.forget(resource.mediaId.deviceId);
+}
+
+MediaConnection::Description Publisher::offerAgain() { return offerWith(sent()); }
+
+void Publisher::publishAgain() {
+  for (const Resource& resource : sent()) announce(resource);
+}
+
+void Publisher::beginPicturesAnew() {
+  for (const Resource& resource : sent()) {
+    if (resource->mediaId.type == MediaType::audio) continue;
+    for (const MediaTrack& track : resource->tracks) {  // Whatever is set, the engine begins again.
+      if (track.sender) track.sender->SetEncoderSelector(nullptr);
+    }
+  }
+}
+
+void Publisher::onExchanged() {
+  const std::vector<Resource> resources = sent();
+  for (const Resource& resource : resources) resource->LimitFrameRates();
+  bitrates_.apply(*parts_.connection.engine(), resources);
+}
+
+void Publisher::onEcho(const room_pdu::RoomResourceInfo& info) {
+  for (const Resource& resource : sent()) {
+    const bool isMeant = resource->request != 0 && resource->mediaInfo.resource_id() == info.resource_id() &&
+                         resource->mediaInfo.stream().sdp() == info.stream().sdp();  // And no earlier publication.
+    if (isMeant) return parts_.requests.onReply(resource->request, WYL_Success);
+  }
+}
+
+void Publisher::HandleUserStreamActive(const room_pdu::UserStreamActive& body) {
+  const std::vector<Resource> resources = sent();
+  const auto meant = std::find_if(resources.begin(), resources.end(), [&](const Resource& resource) {
+    return resource->mediaInfo.resource_id() == body.resource_id();
+  });
+  if (meant == resources.end() || !(*meant)->tracks[0].sender) {
+    WYL_LOG_OF(this, ERROR) << "StreamActive Message, not found a resource by id:  = " << body.resource_id();
+    return;
+  }
+  webrtc::RtpSenderInterface& sender = *(*meant)->tracks[0].sender;
+  const room_pdu::StreamActiveStatus states[] = {body.active_base(), body.active_ass1(), body.active_ass2()};
+  webrtc::RtpParameters parameters = sender.GetParameters();
+  for (size_t i = 0; i < std::min(std::size(states), parameters.encodings.size()); ++i) {
+    if (states[i] == room_pdu::StreamActiveStatusUnchanged) continue;
+    parameters.encodings[i].active = states[i] == room_pdu::StreamActiveStatusActive;
+  }
+  const webrtc::RTCError error = sender.SetParameters(parameters);
+  WYL_LOG_OF(this, INFO) << "active_base : " << states[0] << ",active_ass1:" << states[1]
+                         << ",active_ass2:" << states[2] << ",result=" << error.ok();
+}
+
+bool Publisher::isUnderWay(const StreamResource& resource) {
+  return resource.isLocal() && (resource.isPubed() || resource.isSent());
+}
+
+std::vector<Resource> Publisher::sent() const { return parts_.resources.List(isUnderWay); }
+
+}  // namespace rtcimp

@@ -1,0 +1,90 @@
+#ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_PUBLISHER_H_
+#define WYL_WYLBASE_PEERCONNECTION_SESSION_PUBLISHER_H_
+
+#include <string>
+#include <vector>
+
+#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/session/streamtaskmanager.h"
+#include "wyl/wylbase/peerconnection/session/videobitrates.h"
+#include "wyl/wylbase/peerconnection/streams/publications.h"
+
+namespace rtcimp {
+
+/// Sends the own media to the media server, and tells the room server of them.
+class Publisher final : public Publications, private StreamTaskManager::Executor {
+ public:
+  explicit Publisher(const SessionParts& parts);
+
+  int publishMedia(const MediaId& media) override;
+  int publishVideo(const MediaId& media, const qelv::wyl::PublishVideoOptions& options,
+                   const VideoInput& input) override;
+  int unpublishMedia(const MediaId& media) override;
+
+  bool isPublished(const MediaId& media) const override { return parts_.resources.IsPubed(media); }
+  bool isUnpublishing(const MediaId& media) const override { return queue_.hasEnd(media); }
+  bool hasMediaTask(const MediaId& media, bool toEnd) const override {
+    return toEnd ? queue_.hasEnd(media) : queue_.hasBeginning(media);
+  }
+  bool isMediaTaskRunning(const MediaId& media) const override { return parts_.resources.isAnswerDue(media); }
+  std::vector<MediaId> getLocalPublishedIds(MediaType kind) const override;
+  std::string getResourceId(const MediaId& media) const override;
+
+  int setVideoBitrate(const MediaId& media, int min, int max, bool tell) override;
+  void getVideoBitrate(const std::string& deviceId, int* min, int* max) const override;
+  void setEnableSimulcast(bool enable) override { isSimulcastEnabled_ = enable; }
+
+  // For the session.
+
+  void start() { queue_.start(); }
+  void stop() { queue_.stop(); }
+  /// The session ends, and every call that waits has its result.
+  void abandon();
+
+  /// Gives everything that is published to a new connection, before its first exchange.
+  MediaConnection::Description offerAgain();
+  /// After that exchange: the room server has forgotten it, or knows it by its former SSRCs.
+  void publishAgain();
+
+  /// After a gap: with a key frame, and without the pictures that wait to be sent.
+  void beginPicturesAnew();
+
+  /// Senders have their encodings.
+  void onExchanged();
+  /// The room has it: an answer to the request, if that came too late or not at all.
+  void onEcho(const room_pdu::RoomResourceInfo& info);
+  void HandleUserStreamActive(const room_pdu::UserStreamActive& body);
+
+ private:
+  using Tasks = StreamTaskManager::Tasks;
+
+  int request(MediaTask task);
+  void begin(const Tasks& tasks) override;
+  void end(const Tasks& tasks) override;
+  void giveUp(const MediaTask& task, int result) override;
+
+  Resource makeResource(const MediaTask& task);
+  MediaConnection::Description offerWith(const std::vector<Resource>& resources);
+  void chooseCodec(const std::vector<Resource>& resources);
+  void describe(StreamResource& resource, webrtc::SessionDescriptionInterface& offer) const;
+  std::string freeResourceId(const MediaId& media) const;
+  void announce(const Resource& resource);
+  void onAnswer(const Resource& resource, int result);
+  void withdraw(StreamResource& resource);
+  /// Tells the calls that wait for the media to be published.
+  void answerCalls(StreamResource& resource, int result) const;
+
+  /// Published, or on the way to it.
+  static bool isUnderWay(const StreamResource& resource);
+  std::vector<Resource> sent() const;
+
+  const SessionParts parts_;
+  StreamTaskManager queue_;
+  VideoBitrates bitrates_;
+  qelv::wyl::VideoCodec codec_ = qelv::wyl::VideoCodec::vp8;
+  bool isSimulcastEnabled_ = false;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLBASE_PEERCONNECTION_SESSION_PUBLISHER_H_

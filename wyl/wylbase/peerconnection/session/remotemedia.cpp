@@ -1,0 +1,169 @@
+#include "wyl/wylbase/peerconnection/session/remotemedia.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+#include "wyl/wylbase/peerconnection/description/sdp.h"
+
+namespace rtcimp {
+namespace {
+
+using Info = RemoteMedia::Info;
+using qelv::wyl::CameraCapability;
+using qelv::wyl::PublishVideoOptions;
+using qelv::wyl::StreamType;
+
+/// Nobody can fill the memory with owners who never come.
+constexpr size_t kMostEarly = 1000;
+
+auto isSameDevice(const Info& info) {
+  return [&info](const Info& other) {
+    return other.owner_id() == info.owner_id() && other.resource_id() == info.resource_id();
+  };
+}
+
+/// Some publishers send the word of their options, the others only what each stream is.
+PublishVideoOptions readOptions(const StreamResource& resource) {
+  const Info& info = resource.mediaInfo;
+  PublishVideoOptions options(static_cast<unsigned>(info.publishqualities()));
+  if (info.publishqualities() != 0) return options;
+  for (const StreamType type : {StreamType::main, StreamType::assist1, StreamType::assist2}) {
+    const room_pdu::MediaStream stream = resource.getMediaStream(type);
+    if (stream.stream_name().empty()) continue;
+    const CameraCapability size = {.width = static_cast<uint32_t>(std::max(0, stream.width())),
+                                   .height = static_cast<uint32_t>(std::max(0, stream.height())),
+                                   .maxFPS = static_cast<uint32_t>(std::max(0, stream.frame_rate()))};
+    options.setStreamOptions(type, size, getVideoCodecByPayload(info.stream().payload()));
+  }
+  return options;
+}
+
+}  // namespace
+
+bool RemoteMedia::mayTell(uint32_t sender, const Info& info) {
+  if (sender == RoomServices::kServer || sender == static_cast<uint32_t>(info.owner_id())) return true;
+  WYL_LOG(WARNING) << "not taken from node " << sender << ",owner_id=" << info.owner_id();
+  return false;
+}
+
+void RemoteMedia::onPublished(const Info& info, uint32_t sender) {
+  if (!mayTell(sender, info)) return;
+  const auto ownerId = static_cast<uint32_t>(info.owner_id());
+  const qelv::wyl::User owner = parts_.room.findUserByNodeId(ownerId);
+  if (owner.userId == parts_.room.getSelfUser().userId) return publisher_.onEcho(info);
+  if (!owner.userId.empty()) return take(info, owner);
+
+  WYL_LOG_OF(this, INFO) << "Not found user,do delay. owner_id=" << ownerId << ",resource_id=" << info.resource_id();
+  std::erase_if(early_, isSameDevice(info));
+  if (early_.size() < kMostEarly) early_.push_back(info);
+}
+
+void RemoteMedia::onUserListed(uint32_t nodeId) {
+  std::vector<Info> ready;
+  std::erase_if(early_, [&](const Info& info) {
+    const bool isReady = static_cast<uint32_t>(info.owner_id()) == nodeId;
+    if (isReady) ready.push_back(info);
+    return isReady;
+  });
+  for (const Info& info : ready) onPublished(info, nodeId);
+}
+
+void RemoteMedia::take(const Info& info, const qelv::wyl::User& owner) {
+  if (!parts_.room.mayHaveDevice(owner.userId, info.resource_id())) {
+    WYL_LOG_OF(this, WARNING) << "not his own: owner_id=" << info.owner_id() << ",resource_id=" << info.resource_id();
+    return;
+  }
+  const MediaId media = {.userId = owner.userId,
+                         .deviceId = info.resource_id(),
+                         .realDeviceId = info.resource_id(),
+                         .type = fromPduMediaType(info.stream().type())};
+  WYL_LOG_OF(this, INFO) << media.toString() << " owner_id=" << info.owner_id();
+  const auto resource = std::make_shared<StreamResource>(media, StreamResource::Location::remote);
+  resource->mediaInfo = info;
+  if (media.type != MediaType::audio) resource->publishOptions = readOptions(*resource);
+  resource->setPubed(true);
+
+  const Resource former = parts_.resources.GetStreamResource(media);
+  if (!former) {
+    parts_.resources.AddStreamResource(resource);
+    return welcome(resource);
+  }
+  const auto linesOf = [&former](const StreamResource& media) {
+    return media.getMediaStream(former->subedStream).sdp();
+  };
+  const bool isStillThere = former->isPubed();
+  if (isStillThere && linesOf(*former) == linesOf(*resource)) {  // Told once more.
+    former->mediaInfo = info;
+    former->publishOptions = resource->publishOptions;
+    return;
+  }
+  const bool isWanted = former->isSubed() && (isStillThere || former->calls > 0);
+  if (former->isSubed()) subscriber_.release(*former);
+  parts_.resources.AddStreamResource(resource);
+  if (isWanted) return subscriber_.subscribeAgain(*former);
+  if (!isStillThere) welcome(resource);
+}
+
+void RemoteMedia::welcome(const Resource& resource) {
+  const MediaId& media = resource->mediaId;
+  const Resource former = parts_.resources.TakeRecoverStreamResource(media);
+  if (former && former->isSubed()) return subscriber_.subscribeAgain(*former);
+  if (isSubscribedByItself(media)) {
+    if (int result = subscriber_.subscribeMedia(media)) WYL_LOG_OF(this, WARNING) << "result=" << result;
+  } else if (!former) {
+    parts_.sinks.onPublishNotify(media, resource->publishOptions);
+  }
+}
+
+void RemoteMedia::onUnpublished(const Info& info, uint32_t sender) {
+  if (!mayTell(sender, info)) return;
+  std::erase_if(early_, isSameDevice(info));
+  const Resource resource = parts_.resources.FindRemote(info.owner_id(), info.resource_id());
+  if (!resource || !resource->isPubed()) return;  // Who leaves ends his media by that, and the server says so later.
+  const MediaId& media = resource->mediaId;
+  WYL_LOG_OF(this, INFO) << " MediaId: " << media.toString();
+  resource->setPubed(false);
+  if (media.type != MediaType::audio) parts_.renders.NodifyVideoOff(media);
+  if (isSubscribedByItself(media) && resource->isSubed()) {
+    subscriber_.unsubscribeWithOwner(media);
+  } else {
+    parts_.sinks.onUnpublishNotify(media);
+  }
+  parts_.resources.RemoveUnused(resource);
+}
+
+/// Modules hear of it, too, and end what they know of themselves.
+void RemoteMedia::onUserLeft(uint32_t nodeId) {
+  tasks_.post(parts_.room.getWorkThread(), [this, ownerId = static_cast<int32_t>(nodeId)] {
+    std::erase_if(early_, [ownerId](const Info& info) { return info.owner_id() == ownerId; });
+    auto isHis = [ownerId](const StreamResource& resource) {
+      return resource.isRemote() && resource.mediaInfo.owner_id() == ownerId;
+    };
+    for (const Resource& resource : parts_.resources.List(isHis)) {
+      resource->setPubed(false);
+      if (resource->isSubed()) subscriber_.unsubscribeQuietly(resource->mediaId);
+      parts_.resources.RemoveUnused(resource);
+    }
+  });
+}
+
+void RemoteMedia::endReturn() {
+  for (const Resource& lost : parts_.resources.GiveUpRecovery()) {
+    const MediaId& media = lost->mediaId;
+    for (int call = 0; call < lost->calls; ++call) parts_.sinks.onSubscription(media, WYL_Error_Not_Found);
+    if (isSubscribedByItself(media)) {
+      parts_.sinks.onUnSubscription(media, WYL_Success);
+    } else {
+      parts_.sinks.onUnpublishNotify(media);
+    }
+  }
+}
+
+void RemoteMedia::clear() {
+  tasks_.cancelAll();
+  early_.clear();
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,54 @@
+#ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_REMOTEMEDIA_H_
+#define WYL_WYLBASE_PEERCONNECTION_SESSION_REMOTEMEDIA_H_
+
+#include <cstdint>
+#include <vector>
+
+#include "wyl/wylbase/peerconnection/session/publisher.h"
+#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/session/subscriber.h"
+
+namespace rtcimp {
+
+/// Knows what others publish, as the room tells it, and tells the modules. Belongs to "SDKThread".
+class RemoteMedia {
+ public:
+  using Info = room_pdu::RoomResourceInfo;
+
+  RemoteMedia(const SessionParts& parts, Publisher& publisher, Subscriber& subscriber)
+      : parts_(parts), publisher_(publisher), subscriber_(subscriber) {}
+
+  /// Microphones are subscribed as soon as they are there, and the modules hear of that alone.
+  void setAutoSubscribeAudio(bool enable) { autoSubscribeAudio_ = enable; }
+
+  /// `sender` is a node id. Only the room server and the owner may tell.
+  void onPublished(const Info& info, uint32_t sender);
+  void onUnpublished(const Info& info, uint32_t sender);
+
+  /// The owner of what was published too early.
+  void onUserListed(uint32_t nodeId);
+  void onUserLeft(uint32_t nodeId);
+
+  /// After the media connection was lost for good: what the room has not announced anew is gone.
+  void endReturn();
+  void clear();
+
+ private:
+  static bool mayTell(uint32_t sender, const Info& info);
+  void take(const Info& info, const qelv::wyl::User& owner);
+  void welcome(const Resource& resource);
+  bool isSubscribedByItself(const MediaId& media) const {
+    return autoSubscribeAudio_ && media.type == MediaType::audio;
+  }
+
+  const SessionParts parts_;
+  Publisher& publisher_;
+  Subscriber& subscriber_;
+  bool autoSubscribeAudio_ = true;
+  std::vector<Info> early_;  // Of owners who are not in the list of users yet.
+  PostedTasks tasks_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLBASE_PEERCONNECTION_SESSION_REMOTEMEDIA_H_

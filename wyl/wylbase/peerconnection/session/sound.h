@@ -1,0 +1,48 @@
+#ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_SOUND_H_
+#define WYL_WYLBASE_PEERCONNECTION_SESSION_SOUND_H_
+
+#include <string>
+#include <utility>
+
+#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/statistics/audiolevelmonitor.h"
+#include "wyl/wylbase/peerconnection/streams/soundcontrol.h"
+
+namespace rtcimp {
+
+/// Mutes what is sent and received, and measures it.
+class Sound final : public SoundControl {
+ public:
+  explicit Sound(const SessionParts& parts);
+
+  int muteMedia(const MediaId& media, bool mute) override;
+  void muteAllRemoteAudio(bool mute) override { parts_.resources.MuteAllRemoteAudio(mute); }
+  void muteUserAudio(const std::string& userId, bool mute) override { parts_.resources.SetUserAudioMute(userId, mute); }
+  bool ismuteUserAudio(const std::string& userId) const override { return parts_.resources.IsUserAudioMute(userId); }
+
+  int enableAudioMonitor(bool enable) override;
+  void enableAudioOptions() override;
+  bool mp4ImporterUserAudioStateStart(const std::string& userId, uint32_t interval) override {
+    return parts_.stats.startStaticTTS(userId, interval);
+  }
+  void mp4ImporterUserAudioStateStop(bool isLeave) override { parts_.stats.stopStaticTTS(isLeave); }
+
+  // For the session.
+
+  /// Null before the connection is closed.
+  void setConnection(rtc::scoped_refptr<webrtc::PeerConnectionInterface> connection) {
+    monitor_.setConnection(std::move(connection));
+  }
+  void clear() {
+    monitor_.audioMonitor(false);
+    parts_.stats.stopStaticTTS(/*reset=*/true);
+  }
+
+ private:
+  const SessionParts parts_;
+  AudioLevelMonitor monitor_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLBASE_PEERCONNECTION_SESSION_SOUND_H_

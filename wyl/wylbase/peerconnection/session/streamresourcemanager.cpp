@@ -1,0 +1,150 @@
+#include "wyl/wylbase/peerconnection/session/streamresourcemanager.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "absl/strings/str_cat.h"
+#include "wyl/log/log.h"
+#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/wylbase/peerconnection/tracks/streamlabelfactory.h"
+
+namespace rtcimp {
+
+using qelv::wyl::StreamType;
+using Resource = StreamResourceManager::Resource;
+
+void StreamResourceManager::AddStreamResource(Resource resource) {
+  resources_.insert_or_assign(resource->mediaId, resource);
+}
+
+Resource StreamResourceManager::GetStreamResource(const MediaId& id) const {
+  const auto found = resources_.find(id);
+  return found == resources_.end() ? nullptr : found->second;
+}
+
+Resource StreamResourceManager::FindRemote(int32_t ownerId, const std::string& resourceId) const {
+  const auto found = std::find_if(resources_.begin(), resources_.end(), [&](const auto& entry) {
+    return entry.second->isRemote() && entry.second->mediaInfo.owner_id() == ownerId &&
+           entry.second->mediaInfo.resource_id() == resourceId;
+  });
+  return found == resources_.end() ? nullptr : found->second;
+}
+
+std::vector<Resource> StreamResourceManager::List(rtc::FunctionView<bool(const StreamResource&)> condition) const {
+  std::vector<Resource> found;
+  for (const auto& [id, resource] : resources_) {
+    if (condition(*resource)) found.push_back(resource);
+  }
+  return found;
+}
+
+bool StreamResourceManager::ask(const MediaId& id, bool (StreamResource::*question)() const) const {
+  const auto resource = GetStreamResource(id);
+  return resource && (*resource.*question)();
+}
+
+void StreamResourceManager::RemoveUnused(const Resource& resource) {
+  if (resource->isPreview() || resource->isPubed() || resource->isSubed() || resource->isSent()) return;
+  const auto found = resources_.find(resource->mediaId);
+  if (found == resources_.end() || found->second != resource) return;
+  WYL_LOG_OF(this, INFO) << "media=" << resource->mediaId.toString();
+  resources_.erase(found);
+  if (resource->isLocal() && resource->mediaId.type != MediaType::audio) {
+    StopVideoCapture(resource->mediaId.captureDevice());
+  }
+}
+
+void StreamResourceManager::Rename(const Resource& resource, const MediaId& to) {
+  resources_.erase(resource->mediaId);
+  resource->mediaId = to;
+  AddStreamResource(resource);
+}
+
+void StreamResourceManager::Clear() {
+  for (const auto& [id, resource] : std::exchange(resources_, {})) {
+    if (resource->isLocal() && id.type != MediaType::audio) StopVideoCapture(id.captureDevice());
+  }
+  recoverable_.clear();
+  mutedUsers_.clear();
+  isAllMuted_ = false;
+}
+
+void StreamResourceManager::SaveRecoverStreamResources() {
+  for (auto entry = resources_.begin(); entry != resources_.end();) {
+    const auto next = std::next(entry);
+    if (entry->second->isRemote()) {
+      recoverable_.erase(entry->first);
+      recoverable_.insert(resources_.extract(entry));
+    }
+    entry = next;
+  }
+}
+
+Resource StreamResourceManager::TakeRecoverStreamResource(const MediaId& id) {
+  auto entry = recoverable_.extract(id);
+  return entry.empty() ? nullptr : std::move(entry.mapped());
+}
+
+void StreamResourceManager::ClearRecoverStreamResource(const std::string& userId) {
+  std::erase_if(recoverable_, [&userId](const auto& entry) { return entry.first.userId == userId; });
+}
+
+std::vector<Resource> StreamResourceManager::GiveUpRecovery() {
+  std::vector<Resource> lost;
+  for (const auto& [id, resource] : std::exchange(recoverable_, {})) lost.push_back(resource);
+  return lost;
+}
+
+void StreamResourceManager::SetUserAudioMute(const std::string& userId, bool mute) {
+  if (mute) {
+    mutedUsers_.insert(userId);
+  } else {
+    mutedUsers_.erase(userId);
+  }
+  for (const auto& [id, resource] : resources_) ApplyMutes(*resource);
+}
+
+void StreamResourceManager::MuteAllRemoteAudio(bool mute) {
+  isAllMuted_ = mute;
+  for (const auto& [id, resource] : resources_) ApplyMutes(*resource);
+}
+
+void StreamResourceManager::ApplyMutes(StreamResource& resource) const {
+  if (resource.isLocal()) return;
+  const bool isSound = resource.mediaId.type == MediaType::audio;
+  resource.setTracksMuted(resource.isMuted || (isSound && (isAllMuted_ || IsUserAudioMute(resource.mediaId.userId))));
+}
+
+std::string StreamResourceManager::NewTrackId(const MediaId& id, qelv::wyl::StreamType stream) const {
+  const std::string usual = id.type == MediaType::audio ? makeAudioLabel(id) : makeTrackLabel(id, stream);
+  std::string trackId = usual;
+  for (int number = 2; GetMediaIdByTrackId(trackId); ++number) trackId = absl::StrCat(usual, "_", number);
+  return trackId;
+}
+
+std::string StreamResourceManager::NewRemoteTrackId() {
+  std::string trackId;
+  do {
+    trackId = absl::StrCat("remote-", ++lastRemoteTrack_);
+  } while (GetMediaIdByTrackId(trackId));
+  return trackId;
+}
+
+std::optional<MediaId> StreamResourceManager::GetMediaIdByTrackId(const std::string& trackId) const {
+  const auto stream = GetStreamByTrackId(trackId);
+  return stream ? std::optional(stream->media) : std::nullopt;
+}
+
+std::optional<StreamId> StreamResourceManager::GetStreamByTrackId(const std::string& trackId) const {
+  for (const auto& [id, resource] : resources_) {
+    for (size_t i = 0; i < resource->tracks.size(); ++i) {
+      const MediaTrack& track = resource->tracks[i];
+      const bool isMeant = track && (track.track->id() == trackId || (track.sender && track.sender->id() == trackId));
+      if (!isMeant) continue;
+      return StreamId{resource->mediaId, resource->isLocal() ? static_cast<StreamType>(i) : StreamType::main};
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace rtcimp

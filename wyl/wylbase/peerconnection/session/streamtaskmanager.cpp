@@ -1,0 +1,110 @@
+#include "wyl/wylbase/peerconnection/session/streamtaskmanager.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "rtc_base/time_utils.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+
+namespace rtcimp {
+namespace {
+
+constexpr webrtc::TimeDelta kTimeToBegin = webrtc::TimeDelta::Seconds(20);
+constexpr int kLongestGathering = 10;  // Times the usual one.
+constexpr int kRun = 0;                // A timer.
+
+template <typename Condition>
+auto findTask(StreamTaskManager::Tasks& tasks, const Condition& condition) {
+  return std::find_if(tasks.begin(), tasks.end(), condition);
+}
+
+}  // namespace
+
+MediaTask* StreamTaskManager::find(Tasks& tasks, const MediaId& media) {
+  const auto found = findTask(tasks, [&](const MediaTask& task) { return task.mediaId.isSameMedia(media); });
+  return found == tasks.end() ? nullptr : &*found;
+}
+
+bool StreamTaskManager::has(const Tasks& tasks, const MediaId& media) {
+  return std::any_of(tasks.begin(), tasks.end(),
+                     [&](const MediaTask& task) { return task.mediaId.isSameMedia(media); });
+}
+
+void StreamTaskManager::begin(MediaTask task) {
+  WYL_LOG_OF(this, INFO) << task.mediaId.toString();
+  const int number = task.number = ++lastNumber_;
+  if (MediaTask* const waiting = findBeginning(task.mediaId)) {
+    tasks_.cancel(waiting->number);
+    task.calls += waiting->calls;
+    *waiting = std::move(task);
+  } else {
+    beginnings_.push_back(std::move(task));
+  }
+  tasks_.postDelayed(number, thread_, kTimeToBegin, [this, number] { expire(number); });
+  runSoon();
+}
+
+void StreamTaskManager::end(MediaTask task) {
+  WYL_LOG_OF(this, INFO) << task.mediaId.toString();
+  if (MediaTask* const waiting = findBeginning(task.mediaId)) {
+    tasks_.cancel(waiting->number);
+    abandoned_.push_back(std::move(*waiting));
+    beginnings_.erase(beginnings_.begin() + (waiting - beginnings_.data()));
+  }
+  if (MediaTask* const waiting = find(ends_, task.mediaId)) {
+    waiting->calls += task.calls;
+  } else {
+    ends_.push_back(std::move(task));
+  }
+  runSoon();
+}
+
+void StreamTaskManager::expire(int number) {
+  const auto late = findTask(beginnings_, [number](const MediaTask& task) { return task.number == number; });
+  if (late == beginnings_.end()) return;
+  const MediaTask task = std::move(*late);
+  beginnings_.erase(late);
+  executor_.giveUp(task, WYL_Error_TimeOut);
+}
+
+void StreamTaskManager::start() {
+  isStarted_ = true;
+  runSoon();
+}
+
+void StreamTaskManager::runSoon() {
+  hasMore_ = true;
+  if (std::exchange(isRunPosted_, true)) return;
+  gatherUntil_ = rtc::TimeMillis() + kLongestGathering * timeToGather_.ms();
+  gather();
+}
+
+void StreamTaskManager::gather() {
+  hasMore_ = false;
+  tasks_.postDelayed(kRun, thread_, timeToGather_, [this] {
+    const bool goesOn = hasMore_ && rtc::TimeMillis() < gatherUntil_;
+    goesOn ? gather() : run();
+  });
+}
+
+void StreamTaskManager::run() {
+  isRunPosted_ = false;
+  for (const MediaTask& task : std::exchange(abandoned_, {})) executor_.giveUp(task, WYL_Error_Not_Available);
+  if (const Tasks ends = std::exchange(ends_, {}); !ends.empty()) executor_.end(ends);
+  if (!isStarted_ || beginnings_.empty()) return;
+  const Tasks beginnings = std::exchange(beginnings_, {});
+  for (const MediaTask& task : beginnings) tasks_.cancel(task.number);
+  executor_.begin(beginnings);
+}
+
+void StreamTaskManager::abandon() {
+  tasks_.cancelAll();
+  isStarted_ = false;
+  run();
+  for (const MediaTask& task : std::exchange(beginnings_, {})) {
+    if (task.calls > 0) executor_.giveUp(task, WYL_Error_Not_Available);
+  }
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,77 @@
+#ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_SUBSCRIBER_H_
+#define WYL_WYLBASE_PEERCONNECTION_SESSION_SUBSCRIBER_H_
+
+#include <string>
+#include <vector>
+
+#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/session/streamtaskmanager.h"
+#include "wyl/wylbase/peerconnection/streams/subscriptions.h"
+
+namespace rtcimp {
+
+/// Receives what others publish.
+class Subscriber final : public Subscriptions, private StreamTaskManager::Executor {
+ public:
+  explicit Subscriber(const SessionParts& parts);
+
+  int subscribeMedia(const MediaId& media) override;
+  int subscribeMediaStream(const MediaId& media, qelv::wyl::StreamType stream, int quality) override;
+  int changeSubscribedVideoQuality(const MediaId& media, int quality) override;
+  int unsubscribeMedia(const MediaId& media) override;
+
+  bool isSubscribed(const MediaId& media) const override { return parts_.resources.IsSubed(media); }
+  bool hasMediaTask(const MediaId& media, bool toEnd) const override {
+    return toEnd ? queue_.hasEnd(media) : queue_.hasBeginning(media);
+  }
+  bool isMediaTaskRunning(const MediaId& media) const override { return parts_.resources.isAnswerDue(media); }
+  std::vector<MediaId> getRemoteSubscribedIds(MediaType kind) const override;
+
+  void setRemoteUnpubed(const MediaId& media) override;
+  void ClearRecoverStreamResource(const std::string& userId) override {
+    parts_.resources.ClearRecoverStreamResource(userId);
+  }
+
+  // For the session.
+
+  void start() { queue_.start(); }
+  void stop() { queue_.stop(); }
+  /// The session ends, and every call that waits has its result.
+  void abandon();
+
+  /// Subscribes as before what has come back, or has changed. Only a failure is told, as an end.
+  void subscribeAgain(const StreamResource& former);
+  /// Ends what the owner has ended, as if this client had asked for it.
+  void unsubscribeWithOwner(const MediaId& media) { queue_.end({.mediaId = media}); }
+  void unsubscribeQuietly(const MediaId& media) { queue_.end({.mediaId = media, .calls = 0}); }
+  /// Over a new connection to the same server, whose answer has it all.
+  void receiveAgain();
+  /// After a gap nothing can be shown before a key frame, for which the media engine would ask after three seconds.
+  void askForKeyFrames();
+  /// Tells the room server that a media is no longer wanted. It ends with the next exchange.
+  void release(StreamResource& resource);
+
+ private:
+  using Tasks = StreamTaskManager::Tasks;
+
+  int request(MediaTask task);
+  void begin(const Tasks& tasks) override;
+  void end(const Tasks& tasks) override;
+  void giveUp(const MediaTask& task, int result) override;
+
+  int addToAnswer(const MediaTask& task, const Resource& resource);
+  void takeTracks(const std::vector<Resource>& resources);
+  void ask(const Resource& resource);
+  void onAnswer(const Resource& resource, int result);
+  void forget(StreamResource& resource);
+  void renegotiate();
+  void tell(const MediaId& media, int calls, int result) const;
+
+  const SessionParts parts_;
+  StreamTaskManager queue_;
+  bool hasForgotten_ = false;  // Since the last exchange.
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLBASE_PEERCONNECTION_SESSION_SUBSCRIBER_H_

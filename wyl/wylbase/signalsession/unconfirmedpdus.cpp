@@ -1,0 +1,45 @@
+#include "wyl/wylbase/signalsession/unconfirmedpdus.h"
+
+#include <algorithm>
+
+namespace rtcimp {
+
+void UnconfirmedPdus::begin(rtcbase::SignalChannel::Delivered delivered) {
+  const size_t arrived = delivered_ ? delivered_->load() : 0;
+  const auto ping = std::find_if(sent_.begin(), sent_.end(), [](const Sent& sent) { return sent.body.empty(); });
+  const bool isAnswerMissing = ping != sent_.end() && ping->number <= arrived;
+  while (!isAnswerMissing && !sent_.empty() && sent_.front().number <= arrived) forgetFirst();
+  for (Sent& sent : sent_) {
+    if (!sent.body.empty()) lost_.push_back(std::move(sent.body));
+  }
+  sent_.clear();
+  count_ = 0;
+  delivered_ = std::move(delivered);
+}
+
+void UnconfirmedPdus::onPdu(std::string body) {
+  bytes_ += body.size();
+  sent_.push_back({++count_, std::move(body)});
+}
+
+void UnconfirmedPdus::onPong() {
+  const auto ping = std::find_if(sent_.begin(), sent_.end(), [](const Sent& sent) { return sent.body.empty(); });
+  if (ping == sent_.end()) return;  // Nobody has asked.
+  for (auto confirmed = ping - sent_.begin() + 1; confirmed > 0; --confirmed) forgetFirst();
+}
+
+void UnconfirmedPdus::onDelivered() {
+  while (!sent_.empty() && sent_.front().number <= delivered_->load()) forgetFirst();
+}
+
+std::vector<std::string> UnconfirmedPdus::takeLost() {
+  for (const std::string& body : lost_) bytes_ -= body.size();
+  return std::exchange(lost_, {});
+}
+
+void UnconfirmedPdus::forgetFirst() {
+  bytes_ -= sent_.front().body.size();
+  sent_.pop_front();
+}
+
+}  // namespace rtcimp

@@ -1,0 +1,92 @@
+#ifndef WYL_WYLCOMMON_MODULE_ROOMPART_H_
+#define WYL_WYLCOMMON_MODULE_ROOMPART_H_
+
+#include <string>
+#include <vector>
+
+#include "wyl/device.h"
+#include "wyl/log/log.h"
+#include "wyl/wylcommon/module/moduleinternal.h"
+#include "wyl/wylcommon/module/pdureceiver.h"
+#include "wyl/wylcommon/module/roomservices.h"
+
+namespace rtcimp {
+
+/// The devices of this client that the room is told of when it is joined.
+struct OwnDevices {
+  std::vector<qelv::wyl::Device> cameras, microphones, speakers;
+};
+
+/// What happens to every part of a room alike. The room goes through the list of its parts, to which each adds itself;
+/// nothing else has to know of a new one. On "SDKThread".
+class RoomPartLife : public PduReceiver {
+ public:
+  /// The own devices of this part. Is asked before every join and return. The room sends them with the join request,
+  /// enters the cameras and microphones as the own user's, and sets his `kHasCamera` and `kHasMicrophone`.
+  virtual void listOwnDevices(OwnDevices& /*devices*/) {}
+
+  /// The room was joined, for the first time or, with `isReturn`, anew: it knows nothing of what this client has told
+  /// it before. Messages can be sent.
+  virtual void onJoined(bool /*isReturn*/) {}
+
+  /// An entry of the service's list of users, about somebody else: who it is, and with which devices.
+  virtual void onUserListed(const room_pdu::UserInfo& /*entry*/) {}
+
+  /// The user is gone, or is here again with another client. What is subscribed of the former one ends.
+  virtual void onUserLeft(const qelv::wyl::User& /*user*/) {}
+
+  /// The application has given the room other devices, and may destroy the former manager.
+  virtual void onDevicesReplaced() {}
+
+  /// Somebody wants the own user to measure how loud everybody is.
+  virtual void onVoiceActivated() {}
+
+  /// The stay in the room is over: what belongs to it is forgotten, and no news of it reach the application any more.
+  /// The results of its calls do.
+  virtual void UnInit() = 0;
+
+  /// The application has left, and does not wait for results, either.
+  virtual void dropResults() {}
+
+  /// The room or the engine ends: no callback starts after this returns, and whatever is still open is closed. The part
+  /// itself stays for as long as the application may hold it, and may be used again.
+  virtual void dropListener() = 0;
+
+ protected:
+  explicit RoomPartLife(RoomServices& room) : PduReceiver(room) { room.addPart(*this); }
+  ~RoomPartLife() = default;
+};
+
+/// The room itself, or a part of it with a listener of its own. All its state lives on "SDKThread": public calls are
+/// carried there, PDUs arrive there. It serves one stay in the room after the other.
+template <typename Listener>
+class RoomPart : public RoomPartLife, protected ModuleWithListener<Listener> {
+ public:
+  /// Overriders call this one.
+  void UnInit() override {
+    this->tasks_.cancelAll();
+    this->callbacks_.cancelAll();
+  }
+  void dropResults() override { this->results_.cancelAll(); }
+  void dropListener() override { this->replaceListener(nullptr); }
+
+ protected:
+  explicit RoomPart(RoomServices& room) : RoomPart(room, room.getWorkThread(), room.getSignalThread()) {}
+  RoomPart(RoomServices& room, rtc::Thread* workThread, rtc::Thread* signalThread)
+      : RoomPartLife(room), ModuleWithListener<Listener>(workThread, signalThread) {}
+
+  /// The body of a public call that needs a joined room; the call answers 1015 without one. `caller` is its name.
+  template <typename Body>
+  int inWorkingRoom(Body&& body, const char* caller = __builtin_FUNCTION()) {
+    return this->onWorkThread([&]() -> int {
+      const int result = room_.isRoomWorking();
+      if (result == 0) return body();
+      WYL_LOG_LINE(ERROR) << caller << " Failed: (RT_FAILED(isRoomWorking()))";
+      return result;
+    });
+  }
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLCOMMON_MODULE_ROOMPART_H_

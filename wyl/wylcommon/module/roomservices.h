@@ -1,0 +1,115 @@
+#ifndef WYL_WYLCOMMON_MODULE_ROOMSERVICES_H_
+#define WYL_WYLCOMMON_MODULE_ROOMSERVICES_H_
+
+#include <cstdint>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "rtc_base/thread.h"
+#include "wyl/engineoption.h"
+#include "wyl/pdu/packet.h"
+#include "wyl/roominfo.h"
+#include "wyl/roomoption.h"
+#include "wyl/user.h"
+#include "wyl/videooption.h"
+#include "wyl/wylcommon/module/deviceid2userid.h"
+#include "wyl/wylcommon/options/optionvalue.h"
+
+namespace qelv::wyl {
+class IMUserManager;
+class IRoom;
+class MultiDeviceManager;
+}  // namespace qelv::wyl
+
+namespace rtcimp {
+
+class RoomPartLife;
+class Streams;
+
+/// What a room does for its modules. It outlives them.
+class RoomServices {
+ public:
+  /// The node id of the room server itself.
+  static constexpr uint32_t kServer = 0;
+
+  // From any thread.
+
+  virtual qelv::wyl::IRoom* getRoom() = 0;
+  virtual qelv::wyl::IMUserManager* getUserManager() = 0;
+  virtual rtc::Thread* getWorkThread() const = 0;
+  virtual rtc::Thread* getSignalThread() const = 0;
+  virtual DeviceId2UserId& getDeviceId2UserId() = 0;
+
+  // On "SDKThread".
+
+  /// 0 while the room is joined and connected, else 1015.
+  virtual int isRoomWorking() const = 0;
+
+  /// Sends a command to the room server, or through it to the participant with that node id.
+  virtual int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) = 0;
+
+  virtual const qelv::wyl::RoomInfo& getInfo() const = 0;
+  virtual const qelv::wyl::User& getSelfUser() const = 0;
+
+  /// The key to the room's files, from `onJoined` on. It goes to the service's own host and nowhere else, the log
+  /// included.
+  virtual std::string getRoomToken() const = 0;
+
+  /// The own user or a participant; an empty user when there is none. Valid until the next PDU.
+  virtual const qelv::wyl::User& findUser(const std::string& userId) const = 0;
+  virtual const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const = 0;
+
+  /// False when the device has no id, or one that somebody else who is here is known to have: participants may claim
+  /// whatever they like.
+  bool mayHaveDevice(const std::string& userId, const std::string& deviceId) {
+    const std::string owner = getDeviceId2UserId().GetUserId(deviceId);
+    return !deviceId.empty() && (owner.empty() || owner == userId || findUser(owner).userId.empty());
+  }
+
+  /// Takes those of the `flags` (`UserStatus::k...`) that `status` has: what the devices of a user, the own or another,
+  /// do now. The application hears of a change.
+  virtual void updateUserStatus(const std::string& userId, uint32_t flags, qelv::wyl::UserStatus status) = 0;
+
+  /// `IRoom::updateAppData`.
+  virtual int shareAppData(const std::string& key, const std::string& value) = 0;
+
+  /// The room's media. Only some tests have none.
+  virtual Streams* streams() = 0;
+
+  /// The devices that the application has given this room in place of the process's own, or null.
+  virtual qelv::wyl::MultiDeviceManager* getMultiDeviceManager() const = 0;
+
+  template <typename Value>
+  Value option(qelv::wyl::RoomOption option) const {
+    return std::get<Value>(roomOption(option));
+  }
+  template <typename Value>
+  Value option(qelv::wyl::EngineOption option) const {
+    return std::get<Value>(engineOption(option));
+  }
+
+  /// What `eo_camera_capability_default` says.
+  virtual qelv::wyl::CameraCapability getDefaultCapability() const = 0;
+
+  /// How long, in milliseconds, the service keeps published media whose sender has fallen silent.
+  virtual int getMediaPublishKeepAliveTime() const = 0;
+
+  /// For the constructor of a part; it is never removed, since parts live as long as their room.
+  void addPart(RoomPartLife& part) { parts_.push_back(&part); }
+
+ protected:
+  ~RoomServices() = default;
+
+  virtual OptionValue roomOption(qelv::wyl::RoomOption option) const = 0;
+  virtual OptionValue engineOption(qelv::wyl::EngineOption option) const = 0;
+
+  const std::vector<RoomPartLife*>& parts() const { return parts_; }
+
+ private:
+  std::vector<RoomPartLife*> parts_;
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_WYLCOMMON_MODULE_ROOMSERVICES_H_
