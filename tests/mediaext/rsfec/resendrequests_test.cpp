@@ -39,9 +39,11 @@ class ResendRequestsTest : public testing::Test, private rtc::ClockInterface, pr
     return std::exchange(requested_, {});
   }
 
+  static constexpr int kRoundTripMs = 200;
+
   Repair repair_ = Repair::possible;
   int reports_ = 0;
-  rtcimp::ResendRequests requests_{this, [this](uint16_t) { return repair_; }};
+  rtcimp::ResendRequests requests_{this, [this](uint16_t) { return repair_; }, [] { return kRoundTripMs; }};
 
  private:
   int64_t TimeNanos() const override { return nowMs_ * rtc::kNumNanosecsPerMillisec; }
@@ -73,21 +75,21 @@ TEST_F(ResendRequestsTest, WaitOnlyWhileParityMayHelp) {
 
   repair_ = Repair::possible;
   EXPECT_EQ(ask({3}), Numbers());
+  EXPECT_EQ(requestedWithin(50), Numbers());
+  repair_ = Repair::failed;
+  EXPECT_EQ(requestedWithin(5), Numbers({3, 3})) << "twice, since there are losses";
   repair_ = Repair::none;
-  EXPECT_EQ(requestedWithin(5), Numbers({3}));
   EXPECT_EQ(ask({4}), Numbers({4}));
   EXPECT_EQ(requestedWithin(500), Numbers());
 }
 
-TEST_F(ResendRequestsTest, RepeatedOnesKeepTheirDistance) {
-  EXPECT_EQ(ask({7}), Numbers());
+TEST_F(ResendRequestsTest, RepeatedOnesComeWhenTheSenderTakesThemForNew) {
+  repair_ = Repair::none;
+  EXPECT_EQ(ask({7}), Numbers({7}));
   EXPECT_EQ(requestedWithin(100), Numbers());
-  EXPECT_EQ(ask({7}), Numbers()) << "still waits for the first time";
-  EXPECT_EQ(requestedWithin(35), Numbers({7}));
-  EXPECT_EQ(requestedWithin(65), Numbers());
   EXPECT_EQ(ask({7}), Numbers());
-  EXPECT_EQ(requestedWithin(125), Numbers());
-  EXPECT_EQ(requestedWithin(10), Numbers({7}));
+  EXPECT_EQ(requestedWithin(kRoundTripMs - 100), Numbers());
+  EXPECT_EQ(requestedWithin(25), Numbers({7}));
 }
 
 TEST_F(ResendRequestsTest, HoldUpNoReports) {

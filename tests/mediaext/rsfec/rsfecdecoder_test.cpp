@@ -56,6 +56,26 @@ TEST(RsfecDecoderTest, ARebuiltPacketHelpsTheOtherGroupsThatItIsIn) {
   EXPECT_EQ(decoder.AddFecPacket(protect(first, 10)[0], kTime), Packets({first[2], second[1]}));
 }
 
+TEST(RsfecDecoderTest, KnowsWhenParityWasNotEnough) {
+  const Packets media = {mediaPacket(1), mediaPacket(2), mediaPacket(3), mediaPacket(4)};
+  const Packets next = {mediaPacket(5), mediaPacket(6), mediaPacket(7)};
+  const Packets fec = protect(media, 90);
+  const Packets other = protect(next, 90);
+  const auto lacksParity = [](RsfecDecoder& decoder) { return decoder.LacksParityFor(1, /*isPause=*/false); };
+
+  RsfecDecoder decoder;
+  EXPECT_FALSE(lacksParity(decoder)) << "it is still to come";
+  decoder.AddFecPacket(fec[0], kTime);
+  EXPECT_FALSE(lacksParity(decoder)) << "more may come";
+  EXPECT_TRUE(decoder.LacksParityFor(1, /*isPause=*/true));
+
+  RsfecDecoder withLast = decoder, withNext = decoder;
+  withLast.AddFecPacket(fec.back(), kTime);
+  EXPECT_TRUE(lacksParity(withLast));
+  withNext.AddFecPacket(other[0], kTime + 1);
+  EXPECT_TRUE(lacksParity(withNext));
+}
+
 TEST(RsfecDecoderTest, AGroupWithTheNumberOfAnEarlierOneIsAnother) {
   RsfecDecoder decoder;
   for (uint16_t number = 0; number < 300; number += 3) {

@@ -12,6 +12,8 @@ using webrtc::rtcp::Nack;
 
 constexpr int64_t kLongestWaitMs = 130;
 constexpr int64_t kRememberedMs = 2'000;
+/// Senders ignore what is asked again within a round trip, which they know no better than this end.
+constexpr int64_t kReserveMs = 20;
 constexpr webrtc::TimeDelta kCheckInterval = webrtc::TimeDelta::Millis(5);
 
 }  // namespace
@@ -31,9 +33,10 @@ bool ResendRequests::SendRtcp(const uint8_t* packet, size_t length) {
     mediaSsrc_ = nack.media_ssrc();
     for (const uint16_t number : nack.packet_ids()) ask(number, nowMs);
   }
-  absl::c_copy(takeDue(), std::back_inserter(reports));
+  const bool isSent = reports.empty() || network_->SendRtcp(reports.data(), reports.size());
+  sendDue();
   checkLater();
-  return reports.empty() || network_->SendRtcp(reports.data(), reports.size());
+  return isSent;
 }
 
 void ResendRequests::ask(uint16_t number, int64_t nowMs) {
@@ -43,31 +46,32 @@ void ResendRequests::ask(uint16_t number, int64_t nowMs) {
 }
 
 bool ResendRequests::isDue(uint16_t number, const Request& request, int64_t nowMs) const {
-  const int64_t waitedMs = nowMs - request.sinceMs;
-  if (request.waitMs) return waitedMs >= *request.waitMs;
-  return waitedMs >= kLongestWaitMs || repairOf_(number) == Repair::none;
+  if (request.sentMs) return nowMs - *request.sentMs >= roundTripMs_() + kReserveMs;
+  return nowMs - request.sinceMs >= kLongestWaitMs || repairOf_(number) != Repair::possible;
 }
 
-std::vector<uint8_t> ResendRequests::takeDue() {
+void ResendRequests::sendDue() {
   const int64_t nowMs = rtc::TimeMillis();
   std::erase_if(requests_, [&](const auto& entry) {
     return entry.second.isWaiting ? repairOf_(entry.first) == Repair::done
                                   : nowMs - entry.second.sinceMs > kRememberedMs;
   });
   std::vector<uint16_t> due;
+  bool isNoisy = false;
   for (auto& [number, request] : requests_) {
     if (!request.isWaiting || !isDue(number, request, nowMs)) continue;
-    request.waitMs = nowMs - request.sinceMs;
+    request.sentMs = nowMs;
     request.isWaiting = false;
     due.push_back(number);
+    if (repairOf_(number) != Repair::none) isNoisy = true;
   }
-  if (due.empty()) return {};
+  if (due.empty()) return;
   Nack nack;
   nack.SetSenderSsrc(senderSsrc_);
   nack.SetMediaSsrc(mediaSsrc_);
   nack.SetPacketIds(std::move(due));
   const rtc::Buffer packet = nack.Build();
-  return {packet.begin(), packet.end()};
+  for (int copies = isNoisy ? 2 : 1; copies > 0; --copies) network_->SendRtcp(packet.data(), packet.size());
 }
 
 void ResendRequests::checkLater() {
@@ -75,8 +79,7 @@ void ResendRequests::checkLater() {
   if (!isAnyWaiting || std::exchange(isChecking_, true)) return;
   const auto check = [this] {
     isChecking_ = false;
-    const std::vector<uint8_t> requests = takeDue();
-    if (!requests.empty()) network_->SendRtcp(requests.data(), requests.size());
+    sendDue();
     checkLater();
   };
   webrtc::TaskQueueBase::Current()->PostDelayedHighPrecisionTask(SafeTask(safety_.flag(), check), kCheckInterval);

@@ -15,16 +15,23 @@
 namespace rtcimp {
 
 /// What parity does about a packet that did not come by itself.
-enum class Repair { done, possible, none };
+enum class Repair {
+  done,
+  possible,
+  failed,  ///< There is parity, but for this packet it is too little, or too slow.
+  none     ///< There is no parity.
+};
 
 /// Stands between a received video stream and the network. Requests to send packets again wait there while parity may
-/// still rebuild them: at heavy loss they would cost more than the parity itself.
+/// still rebuild them: at heavy loss they would cost more than the parity itself. While there is parity they go out
+/// twice, since they get lost as well.
 ///
 /// Belongs to the thread on which it is made, as the stream does.
 class ResendRequests : public webrtc::Transport {
  public:
-  ResendRequests(webrtc::Transport* network, std::function<Repair(uint16_t number)> repairOf)
-      : network_(network), repairOf_(std::move(repairOf)) {}
+  ResendRequests(webrtc::Transport* network, std::function<Repair(uint16_t number)> repairOf,
+                 std::function<int64_t()> roundTripMs)
+      : network_(network), repairOf_(std::move(repairOf)), roundTripMs_(std::move(roundTripMs)) {}
 
   bool SendRtp(const uint8_t* packet, size_t length, const webrtc::PacketOptions& options) override {
     return network_->SendRtp(packet, length, options);
@@ -34,18 +41,18 @@ class ResendRequests : public webrtc::Transport {
  private:
   struct Request {
     int64_t sinceMs = 0;
-    std::optional<int64_t> waitMs;  ///< The first time. Later ones wait as long, and so keep their distance.
+    std::optional<int64_t> sentMs;
     bool isWaiting = false;
   };
 
   void ask(uint16_t number, int64_t nowMs);
   bool isDue(uint16_t number, const Request& request, int64_t nowMs) const;
-  /// Those that are due, as a packet. Empty when there are none.
-  std::vector<uint8_t> takeDue();
+  void sendDue();
   void checkLater();
 
   webrtc::Transport* const network_;
   const std::function<Repair(uint16_t number)> repairOf_;
+  const std::function<int64_t()> roundTripMs_;
   uint32_t senderSsrc_ = 0;
   uint32_t mediaSsrc_ = 0;
   std::map<uint16_t, Request> requests_;

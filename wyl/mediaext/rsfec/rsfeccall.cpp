@@ -20,6 +20,8 @@
 namespace rtcimp {
 namespace {
 
+constexpr int64_t kUsualRoundTripMs = 100;  // Until it is known.
+
 /// What the inner call needs and does not own.
 struct CongestionControl {
   const std::shared_ptr<std::atomic<bool>> isProtected = std::make_shared<std::atomic<bool>>(false);
@@ -100,11 +102,16 @@ void RsfecCall::DestroyVideoSendStream(webrtc::VideoSendStream* stream) {
 webrtc::VideoReceiveStreamInterface* RsfecCall::CreateVideoReceiveStream(
     webrtc::VideoReceiveStreamInterface::Config config) {
   const uint32_t ssrc = config.rtp.remote_ssrc;
-  auto requests = std::make_unique<ResendRequests>(config.rtcp_send_transport, [this, ssrc](uint16_t number) {
+  const auto repairOf = [this, ssrc](uint16_t number) {
     const auto receiver =
         absl::c_find_if(receivers_, [ssrc](const auto& entry) { return entry.second->mediaSsrc() == ssrc; });
     return receiver == receivers_.end() ? Repair::none : receiver->second->repairOf(number);
-  });
+  };
+  const auto roundTripMs = [this] {
+    const int64_t ms = GetStats().rtt_ms;
+    return ms > 0 ? ms : kUsualRoundTripMs;
+  };
+  auto requests = std::make_unique<ResendRequests>(config.rtcp_send_transport, repairOf, roundTripMs);
   config.rtcp_send_transport = requests.get();
   webrtc::VideoReceiveStreamInterface* const stream = inner().CreateVideoReceiveStream(std::move(config));
   videos_[ssrc] = stream;

@@ -46,10 +46,15 @@ bool RsfecDecoder::Has(uint16_t number) const {
   return !kept.empty() && numberOf(kept) == number;
 }
 
-bool RsfecDecoder::LacksParityFor(uint16_t number) const {
-  return absl::c_any_of(open_, [number](const FecGroup& group) {
-    return absl::c_any_of(group.header.media, [number](const auto& media) { return media.number == number; });
-  });
+bool RsfecDecoder::LacksParityFor(uint16_t number, bool isPause) const {
+  bool isProtected = false;
+  for (const FecGroup& group : open_) {
+    if (!absl::c_any_of(group.header.media, [number](const auto& media) { return media.number == number; })) continue;
+    isProtected = true;
+    const int last = group.header.mCount() + group.header.fCount - 1;
+    if (!isPause && &group == &open_.back() && !group.parity.contains(last)) return false;
+  }
+  return isProtected;
 }
 
 void RsfecDecoder::keep(std::vector<uint8_t> packet) {

@@ -30,8 +30,8 @@ class RsfecDecoder {
   /// Whether this media packet came, or was rebuilt, of late.
   bool Has(uint16_t number) const;
 
-  /// Whether parity for this packet has come, but not enough so far.
-  bool LacksParityFor(uint16_t number) const;
+  /// Whether all parity for this packet has come, and was not enough. `isPause` says that none is on its way now.
+  bool LacksParityFor(uint16_t number, bool isPause) const;
 
  private:
   /// Sequence numbers return after a while; the time tells the groups apart.

@@ -37,8 +37,9 @@ void RsfecReceiveStream::OnFecPacket(rtc::ArrayView<const uint8_t> packet) {
 Repair RsfecReceiveStream::repairOf(uint16_t number) const {
   if (decoder_.Has(number)) return Repair::done;
   const int64_t pauseMs = rtc::TimeMillis() - lastParityMs_;
-  if (pauseMs > kLongestPauseMs || lateness_.missingShare() < kHeavyLoss) return Repair::none;
-  return pauseMs > kPauseOfGroupMs && decoder_.LacksParityFor(number) ? Repair::none : Repair::possible;
+  if (pauseMs > kLongestPauseMs) return Repair::none;
+  if (lateness_.missingShare() < kHeavyLoss) return Repair::failed;
+  return decoder_.LacksParityFor(number, pauseMs > kPauseOfGroupMs) ? Repair::failed : Repair::possible;
 }
 
 void RsfecReceiveStream::deliver(const rtcfec::RsfecDecoder::Packets& rebuilt) {
