@@ -53,4 +53,28 @@ TEST(H265ReceptionTest, RefusesWhatEndsTooEarly) {
   }
 }
 
+TEST(H265ReceptionTest, ReadsTheSizeWhateverFollowsIt) {
+  const std::string size320x180 = "\x42\1\1\0\0\3\0\0\3\0\0\3\0\0\3\0\0\3\0\x3c\xa0\x0a\x08\x0b\x9f\x79\x65\xe4\xf0"s;
+  const struct {
+    const char* name;
+    std::string unit;
+    int width, height;
+  } kCases[] = {
+      {"4 rows that are not shown", size320x180 + "\xc0"s, 320, 180},
+      {"a list of 4294967293 sets", size320x180 + "\0\0\3\0\1\xff\xff\xff\xfd"s, 320, 180},
+      {"three layers",
+       "\x42\1\5\0\0\3\0\0\3\0\0\3\0\0\3\0\0\3\0\x3c\xf0\0\0\3\0\0\3\0\0\3\0\0\3\0\0\3\0\0\3\0\0\3\0"
+       "\0\3\0\0\3\0\0\3\0\0\3\0\0\3\0\xa0\5\2\1\x69\x65\x97\x2e\x5e\x4f\x0c"s,
+       640, 360},
+      {"cut off", size320x180.substr(0, 24), 0, 0},
+  };
+  for (const auto& [name, unit, width, height] : kCases) {
+    SCOPED_TRACE(name);
+    const auto parsed = parse(unit);
+    ASSERT_TRUE(parsed);
+    EXPECT_EQ(parsed->video_header.width, width);
+    EXPECT_EQ(parsed->video_header.height, height);
+  }
+}
+
 }  // namespace

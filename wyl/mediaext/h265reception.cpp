@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <utility>
+#include <vector>
 
 #include "common_video/h265/h265_common.h"
-#include "common_video/h265/h265_sps_parser.h"
 #include "modules/rtp_rtcp/source/byte_io.h"
 #include "modules/rtp_rtcp/source/video_rtp_depacketizer_h265.h"
 #include "modules/video_coding/h265_vps_sps_pps_tracker.h"
+#include "rtc_base/bitstream_reader.h"
 
 namespace webrtc {
 namespace {
@@ -21,6 +23,39 @@ constexpr size_t kHeader = 2;  // Of each unit.
 constexpr std::array<uint8_t, 4> kStartCode = {0, 0, 0, 1};
 
 uint8_t typeOf(Bytes unit) { return (unit[0] >> 1) & 0x3f; }
+
+struct Size {
+  uint16_t width = 0, height = 0;  // 0 when unknown.
+};
+
+/// From a sequence parameter set, read no further than needed: what follows has lists whose length any participant may
+/// choose, and for which the media engine's own parser makes room.
+Size readSize(Bytes unit) {
+  constexpr int kProfileBits = 88, kLevelBits = 8, kMostLayers = 8;
+  const std::vector<uint8_t> content = H265::ParseRbsp(unit.data() + kHeader, unit.size() - kHeader);
+  BitstreamReader bits(content);
+  bits.ConsumeBits(4);
+  const auto moreLayers = static_cast<int>(bits.ReadBits(3));
+  bits.ConsumeBits(1 + kProfileBits + kLevelBits);
+  int layerBits = 0;
+  for (int layer = 0; layer < (moreLayers > 0 ? kMostLayers : 0); ++layer) {
+    if (bits.ReadBit() != 0) layerBits += kProfileBits;
+    if (bits.ReadBit() != 0) layerBits += kLevelBits;
+  }
+  bits.ConsumeBits(layerBits);
+  (void)bits.ReadExponentialGolomb();  // Its id.
+  const uint32_t colours = bits.ReadExponentialGolomb();
+  if (colours == 3) bits.ConsumeBits(1);
+  int64_t width = bits.ReadExponentialGolomb(), height = bits.ReadExponentialGolomb();
+  if (bits.ReadBit() != 0) {  // Less than that is shown.
+    const int columns = colours == 1 || colours == 2 ? 2 : 1, rows = colours == 1 ? 2 : 1;
+    for (int side = 0; side < 2; ++side) width -= int64_t{columns} * bits.ReadExponentialGolomb();
+    for (int side = 0; side < 2; ++side) height -= int64_t{rows} * bits.ReadExponentialGolomb();
+  }
+  constexpr int64_t kLargest = std::numeric_limits<uint16_t>::max();
+  const bool isKnown = bits.Ok() && width > 0 && width <= kLargest && height > 0 && height <= kLargest;
+  return isKnown ? Size{static_cast<uint16_t>(width), static_cast<uint16_t>(height)} : Size{};
+}
 
 /// A frame that is put together from packets.
 class Payload {
@@ -44,10 +79,9 @@ class Payload {
       header.frame_type = VideoFrameType::kVideoFrameKey;
     }
     if (type == NaluType::kSps) {
-      if (const auto sps = H265SpsParser::ParseSps(unit.data() + kHeader, unit.size() - kHeader)) {
-        header.width = static_cast<uint16_t>(sps->width);
-        header.height = static_cast<uint16_t>(sps->height);
-      }
+      const auto [width, height] = readSize(unit);
+      header.width = width;
+      header.height = height;
     }
     parsed_.video_payload.AppendData(kStartCode);
     parsed_.video_payload.AppendData(unit);
