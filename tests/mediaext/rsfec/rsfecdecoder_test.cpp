@@ -104,4 +104,13 @@ TEST(RsfecDecoderTest, PayloadsThatMakeNoSenseDoNoHarm) {
   EXPECT_EQ(decoder.AddFecPacket(fec[0], kTime), Packets({media[2]}));
 }
 
+TEST(RsfecDecoderTest, WhatIsRebuiltIsRtp) {
+  Packets media = {mediaPacket(1), mediaPacket(2), mediaPacket(3)};
+  media[2][0] = 0;
+  RsfecDecoder decoder;
+  decoder.AddMediaPacket(media[0]);
+  decoder.AddMediaPacket(media[1]);
+  EXPECT_EQ(decoder.AddFecPacket(protect(media, 90)[0], kTime), Packets());
+}
+
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "absl/algorithm/container.h"
 #include "modules/rtp_rtcp/source/byte_io.h"
+#include "modules/rtp_rtcp/source/rtp_util.h"
 
 namespace rtcfec {
 namespace {
@@ -111,7 +112,8 @@ RsfecDecoder::Packets RsfecDecoder::rebuild(const FecGroup& group) const {
     const FecHeader::Media& media = header.media[i];
     if (find(media)) continue;
     shards[i].resize(media.length);
-    if (numberOf(shards[i]) == media.number) rebuilt.push_back(std::move(shards[i]));
+    const bool isItself = webrtc::IsRtpPacket(shards[i]) && numberOf(shards[i]) == media.number;
+    if (isItself) rebuilt.push_back(std::move(shards[i]));  // Parity may be wrong, even on purpose.
   }
   return rebuilt;
 }
