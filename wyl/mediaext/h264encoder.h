@@ -3,43 +3,32 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
+#include <optional>
 
-#include "api/video_codecs/video_codec.h"
-#include "api/video_codecs/video_encoder.h"
+#include "wyl/mediaext/ownencoder.h"
 
 struct AVCodecContext;
 
 namespace rtcimp {
 
-/// Encodes H.264 with the library of codecs, in one size; the media engine makes several for several sizes. Needs
-/// `LoadCodecLibrary`. On the engine's encoder thread.
-class H264Encoder final : public webrtc::VideoEncoder {
+/// Encodes H.264 with the library of codecs. Needs `LoadCodecLibrary`.
+class H264Encoder final : public OwnEncoder {
  public:
-  H264Encoder() = default;
-
-  int InitEncode(const webrtc::VideoCodec* settings, const Settings& about) override;
-  int32_t RegisterEncodeCompleteCallback(webrtc::EncodedImageCallback* callback) override;
-  int32_t Release() override;
-  int32_t Encode(const webrtc::VideoFrame& frame, const std::vector<webrtc::VideoFrameType>* types) override;
-  /// Counts from the next picture on, which needs not be a key frame.
-  void SetRates(const RateControlParameters& rates) override;
-  EncoderInfo GetEncoderInfo() const override;
+  H264Encoder();
 
  private:
   struct Closing {
     void operator()(AVCodecContext* codec) const;
   };
 
-  bool open();
-  void applyRate();
+  bool open(const webrtc::VideoCodec& settings, int cores) override;
+  void close() override { codec_ = nullptr; }
+  void setRate(uint32_t bitsPerSecond, double picturesPerSecond) override;
+  std::optional<SentPicture> encode(const webrtc::VideoFrame& frame, bool isKeyFrameWanted) override;
 
-  webrtc::VideoCodec settings_;
-  int threads_ = 1;
   uint32_t bitrate_ = 0;
   std::unique_ptr<AVCodecContext, Closing> codec_;
   int64_t time_ = 0;  // Of the last picture, in 90 kHz.
-  webrtc::EncodedImageCallback* callback_ = nullptr;
 };
 
 }  // namespace rtcimp

@@ -5,14 +5,10 @@
 #include <algorithm>
 #include <string>
 
-#include "modules/video_coding/include/video_error_codes.h"
 #include "wyl/log/log.h"
-#include "wyl/mediaext/sentpicture.h"
 
 namespace rtcimp {
 namespace {
-
-using webrtc::VideoFrameType;
 
 #define TEXT_OF(name) #name
 #define NAME_OF(name) TEXT_OF(name)
@@ -29,36 +25,27 @@ const x265_api* library() {
   return api;
 }
 
-bool isUsable(const webrtc::VideoCodec& settings) {
-  return settings.codecType == webrtc::kVideoCodecH265 && settings.maxFramerate > 0 && settings.width > 0 &&
-         settings.height > 0;
-}
-
 }  // namespace
 
 void H265Encoder::Closing::operator()(x265_encoder* codec) const { library()->encoder_close(codec); }
 void H265Encoder::Closing::operator()(x265_param* parameters) const { library()->param_free(parameters); }
 
-int H265Encoder::InitEncode(const webrtc::VideoCodec* settings, const Settings& about) {
-  if (!settings || !isUsable(*settings)) return WEBRTC_VIDEO_CODEC_ERR_PARAMETER;
-  if (settings->numberOfSimulcastStreams > 1) return WEBRTC_VIDEO_CODEC_ERR_SIMULCAST_PARAMETERS_NOT_SUPPORTED;
-  if (!library()) return WEBRTC_VIDEO_CODEC_ERROR;
-  settings_ = *settings;
-  threads_ = std::clamp(about.number_of_cores / 2, 1, 4);
-  control_.setRates(settings->startBitrate * 1000.0, settings->maxFramerate);
-  return open() ? WEBRTC_VIDEO_CODEC_OK : WEBRTC_VIDEO_CODEC_ERROR;
-}
+H265Encoder::H265Encoder()
+    : OwnEncoder(
+          {.codec = webrtc::kVideoCodecH265, .library = "libx265", .finestQuantiser = 28, .coarsestQuantiser = 42}) {}
 
-bool H265Encoder::open() {
+bool H265Encoder::open(const webrtc::VideoCodec& settings, int cores) {
   codec_ = nullptr;
+  if (!library()) return false;
   parameters_.reset(library()->param_alloc());
   x265_param& parameters = *parameters_;
   library()->param_default_preset(&parameters, "ultrafast", "zerolatency");
   // Threads of a pool run with less priority than everything else: for small machines, the encoder's own is better.
-  library()->param_parse(&parameters, "pools", threads_ == 1 ? "none" : std::to_string(threads_).c_str());
-  parameters.sourceWidth = settings_.width;
-  parameters.sourceHeight = settings_.height;
-  parameters.fpsNum = settings_.maxFramerate;
+  const int threads = std::clamp(cores / 2, 1, 4);
+  library()->param_parse(&parameters, "pools", threads == 1 ? "none" : std::to_string(threads).c_str());
+  parameters.sourceWidth = settings.width;
+  parameters.sourceHeight = settings.height;
+  parameters.fpsNum = settings.maxFramerate;
   parameters.fpsDenom = 1;
   parameters.frameNumThreads = 1;
   parameters.keyframeMax = -1;  // On request.
@@ -67,38 +54,24 @@ bool H265Encoder::open() {
   parameters.rc.rateControlMode = X265_RC_CQP;
   parameters.logLevel = X265_LOG_NONE;
   codec_.reset(library()->encoder_open(&parameters));
-  if (!codec_) WYL_LOG_OF(this, ERROR) << "no H.265 in " << settings_.width << "x" << settings_.height;
-  control_.begin(settings_.width, settings_.height);
+  if (!codec_) WYL_LOG_OF(this, ERROR) << "no H.265 in " << settings.width << "x" << settings.height;
+  control_.begin(settings.width, settings.height);
   pictures_ = 0;
   return codec_ != nullptr;
 }
 
-int32_t H265Encoder::RegisterEncodeCompleteCallback(webrtc::EncodedImageCallback* callback) {
-  callback_ = callback;
-  return WEBRTC_VIDEO_CODEC_OK;
-}
-
-int32_t H265Encoder::Release() {
+void H265Encoder::close() {
   codec_ = nullptr;
   parameters_ = nullptr;
-  return WEBRTC_VIDEO_CODEC_OK;
 }
 
-void H265Encoder::SetRates(const RateControlParameters& rates) {
-  if (rates.bitrate.get_sum_bps() != 0) control_.setRates(rates.bitrate.get_sum_bps(), rates.framerate_fps);
+void H265Encoder::setRate(uint32_t bitsPerSecond, double picturesPerSecond) {
+  control_.setRates(bitsPerSecond, picturesPerSecond);
 }
 
-int32_t H265Encoder::Encode(const webrtc::VideoFrame& frame, const std::vector<VideoFrameType>* types) {
-  if (!codec_ || !callback_) return WEBRTC_VIDEO_CODEC_UNINITIALIZED;
-  if (frame.width() != settings_.width || frame.height() != settings_.height) {
-    settings_.width = static_cast<uint16_t>(frame.width());
-    settings_.height = static_cast<uint16_t>(frame.height());
-    if (!open()) return WEBRTC_VIDEO_CODEC_ERROR;
-  }
-
+std::optional<SentPicture> H265Encoder::encode(const webrtc::VideoFrame& frame, bool isKeyFrameWanted) {
   const auto pixels = frame.video_frame_buffer()->ToI420();
-  const bool isKeyFrame =
-      pictures_ == 0 || (types && !types->empty() && types->front() == VideoFrameType::kVideoFrameKey);
+  const bool isKeyFrame = pictures_ == 0 || isKeyFrameWanted;
   const int quantiser = control_.next(isKeyFrame);
   x265_picture picture;
   library()->picture_init(parameters_.get(), &picture);
@@ -117,28 +90,15 @@ int32_t H265Encoder::Encode(const webrtc::VideoFrame& frame, const std::vector<V
   uint32_t count = 0;
   if (library()->encoder_encode(codec_.get(), &units, &count, &picture, nullptr) <= 0 || count == 0) {
     WYL_LOG_OF(this, ERROR) << "no picture";
-    return WEBRTC_VIDEO_CODEC_ERROR;
+    return std::nullopt;
   }
   size_t size = 0;
   for (uint32_t i = 0; i < count; ++i) size += units[i].sizeBytes;
   control_.onPicture(size, quantiser, isKeyFrame);
-  sendPicture(frame,
-              {.codec = webrtc::kVideoCodecH265,
-               .data = webrtc::EncodedImageBuffer::Create(units[0].payload, size),
-               .isKeyFrame = isKeyFrame,
-               .qp = quantiser},
-              *callback_);
-  return WEBRTC_VIDEO_CODEC_OK;
-}
-
-webrtc::VideoEncoder::EncoderInfo H265Encoder::GetEncoderInfo() const {
-  constexpr int kFinestQuantiser = 28, kCoarsestQuantiser = 42;  // Beyond these, another size looks better.
-  EncoderInfo info;
-  info.implementation_name = "libx265";
-  info.scaling_settings = ScalingSettings(kFinestQuantiser, kCoarsestQuantiser);
-  info.requested_resolution_alignment = 2;
-  info.supports_simulcast = false;
-  return info;
+  return SentPicture{.codec = webrtc::kVideoCodecH265,
+                     .data = webrtc::EncodedImageBuffer::Create(units[0].payload, size),
+                     .isKeyFrame = isKeyFrame,
+                     .qp = quantiser};
 }
 
 }  // namespace rtcimp

@@ -5,25 +5,17 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
+#include <optional>
 
-#include "api/video_codecs/video_codec.h"
-#include "api/video_codecs/video_encoder.h"
+#include "wyl/mediaext/ownencoder.h"
 #include "wyl/mediaext/quantisercontrol.h"
 
 namespace rtcimp {
 
-/// Encodes H.265 with libx265, which is loaded when it is needed. On the engine's encoder thread.
-class H265Encoder final : public webrtc::VideoEncoder {
+/// Encodes H.265 with libx265, which is loaded when it is needed.
+class H265Encoder final : public OwnEncoder {
  public:
-  H265Encoder() = default;
-
-  int InitEncode(const webrtc::VideoCodec* settings, const Settings& about) override;
-  int32_t RegisterEncodeCompleteCallback(webrtc::EncodedImageCallback* callback) override;
-  int32_t Release() override;
-  int32_t Encode(const webrtc::VideoFrame& frame, const std::vector<webrtc::VideoFrameType>* types) override;
-  void SetRates(const RateControlParameters& rates) override;
-  EncoderInfo GetEncoderInfo() const override;
+  H265Encoder();
 
  private:
   struct Closing {
@@ -31,15 +23,15 @@ class H265Encoder final : public webrtc::VideoEncoder {
     void operator()(x265_param* parameters) const;
   };
 
-  bool open();
+  bool open(const webrtc::VideoCodec& settings, int cores) override;
+  void close() override;
+  void setRate(uint32_t bitsPerSecond, double picturesPerSecond) override;
+  std::optional<SentPicture> encode(const webrtc::VideoFrame& frame, bool isKeyFrameWanted) override;
 
-  webrtc::VideoCodec settings_;
-  int threads_ = 1;
   std::unique_ptr<x265_param, Closing> parameters_;
   std::unique_ptr<x265_encoder, Closing> codec_;
   QuantiserControl control_;
   int64_t pictures_ = 0;
-  webrtc::EncodedImageCallback* callback_ = nullptr;
 };
 
 }  // namespace rtcimp
