@@ -80,14 +80,25 @@ HAND_ON(codecs, AVCodecContext*, avcodec_alloc_context3, (const AVCodec* codec),
 HAND_ON(codecs, const AVCodec*, avcodec_find_decoder, (AVCodecID id), (id))
 HAND_ON(codecs, const AVCodec*, avcodec_find_encoder_by_name, (const char* name), (name))
 HAND_ON(codecs, void, avcodec_free_context, (AVCodecContext * *context), (context))
-HAND_ON(codecs, int, avcodec_receive_frame, (AVCodecContext * context, AVFrame* frame), (context, frame))
 HAND_ON(codecs, int, avcodec_receive_packet, (AVCodecContext * context, AVPacket* packet), (context, packet))
 HAND_ON(codecs, int, avcodec_send_frame, (AVCodecContext * context, const AVFrame* frame), (context, frame))
 HAND_ON(codecs, int, avcodec_send_packet, (AVCodecContext * context, const AVPacket* packet), (context, packet))
 
+/// With pictures that refer to later ones, which any participant may send, one comes out after the packet of the next
+/// went in. The media engine counts on no such thing, and its assertions would end the process.
+int avcodec_receive_frame(AVCodecContext* context, AVFrame* frame) {
+  static const auto target =
+      reinterpret_cast<decltype(&avcodec_receive_frame)>(dlsym(codecs(), "avcodec_receive_frame"));
+  const int result = target(context, frame);
+  frame->reordered_opaque = context->reordered_opaque;
+  return result;
+}
+
 int avcodec_open2(AVCodecContext* context, const AVCodec* codec, AVDictionary** options) {
   static const auto target = reinterpret_cast<decltype(&avcodec_open2)>(dlsym(codecs(), "avcodec_open2"));
+  constexpr int kSilence = 64;
   context->get_format = chooseKnown;
+  context->log_level_offset = kSilence;  // Anybody's broken pictures would fill the console.
   return target(context, codec, options);
 }
 
