@@ -14,7 +14,7 @@
 using namespace qelv::wyl;
 
 struct Call : IWYLEngine::IListener, IMVideo::IListener {
-  explicit Call(const char* path) : recording(path) {}
+  explicit Call(const char* path) : recording(path, [](auto& file) { std::printf("%s ends here.\n", file.c_str()); }) {}
   void onInitResult(int result) override { login.set_value(result); }
   void onPublishCameraNotify(const Camera& camera) override {
     if (std::exchange(isRecording, true)) return;

@@ -24,7 +24,7 @@ void VideoFile::onEncodedFrame(VideoCodec codec, uint32_t timestamp, bool /*isKe
     write(timestamp - start_, 8);
   }
   file_.write(reinterpret_cast<const char*>(data), length);
-  file_.flush();
+  file_.save();
 }
 
 void VideoFile::write(uint64_t value, int bytes) {

@@ -2,15 +2,15 @@
 #define EXAMPLES_VIDEOFILE_H_
 
 #include <cstdint>
-#include <fstream>
 #include <string>
 
+#include "growingfile.h"
 #include "wyl/iencodedframelistener.h"
 
 /// Writes a video as it arrives: H.264 and H.265 as they are, VP8 and VP9 as an IVF file. Players open both.
 class VideoFile final : public qelv::wyl::IEncodedFrameListener {
  public:
-  explicit VideoFile(const std::string& path) : file_(path, std::ios::binary) {}
+  VideoFile(const std::string& path, GrowingFile::WhenCut whenCut) : file_(path, whenCut) {}
 
   bool isOpen() const { return file_.good(); }
 
@@ -20,7 +20,7 @@ class VideoFile final : public qelv::wyl::IEncodedFrameListener {
  private:
   void write(uint64_t value, int bytes);
 
-  std::ofstream file_;
+  GrowingFile file_;
   bool hasBegun_ = false;
   uint32_t start_ = 0;
 };

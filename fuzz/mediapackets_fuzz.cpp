@@ -6,8 +6,8 @@
 #include "wyl/mediaext/repeats/repeatwait.h"
 #include "wyl/mediaext/rsfec/rsfecdecoder.h"
 
-/// What the kit itself reads of the packets that others send, one behind the other. Each follows a byte that says what it
-/// is, and its length.
+/// What the kit itself reads of the packets that others send, one behind the other. Each follows a byte that says what
+/// it is, and its length.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   constexpr size_t kRtpHeader = 12;
   rtcfec::RsfecDecoder decoder;

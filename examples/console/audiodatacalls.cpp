@@ -13,7 +13,7 @@ namespace {
 /// Hands a new file to `call`. When that succeeds, `current` is the new one; the former is not written any more.
 template <typename Call>
 int writeTo(const std::string& path, std::unique_ptr<WavFile>& current, Call call) {
-  auto next = std::make_unique<WavFile>(path);
+  auto next = std::make_unique<WavFile>(path, printCut);
   if (!next->isOpen()) return WYL_Error_Invalid_Arg;
   const int result = call(next.get());
   if (result == WYL_Success) current = std::move(next);

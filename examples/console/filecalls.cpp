@@ -45,7 +45,7 @@ void RoomCalls::addFileCalls() {
       });
   add("registerEncodedFrameListener DEVICE FILE", "writes a camera to a file as it is sent: H.264, H.265, or IVF",
       &IMVideo::getVideo, [this](IMVideo& v, const Arguments& a) -> int {
-        auto recording = std::make_unique<VideoFile>(a[1]);
+        auto recording = std::make_unique<VideoFile>(a[1], printCut);
         if (!recording->isOpen()) return WYL_Error_Invalid_Arg;
         const int result = v.registerEncodedFrameListener(a[0], recording.get(), /*decode=*/true);
         if (result == WYL_Success) recordings_[a[0]] = std::move(recording);

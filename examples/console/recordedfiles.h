@@ -11,7 +11,8 @@
 /// A recording in two files: the pictures as `VideoFile` writes them, and the sound as WAV.
 class RecordedFiles final : public qelv::wyl::IMLocalRecord::StreamOut {
  public:
-  RecordedFiles(const std::string& videoPath, const std::string& soundPath) : video_(videoPath), sound_(soundPath) {}
+  RecordedFiles(const std::string& videoPath, const std::string& soundPath, GrowingFile::WhenCut whenCut)
+      : video_(videoPath, whenCut), sound_(soundPath, whenCut) {}
 
   bool isOpen() const { return video_.isOpen() && sound_.isOpen(); }
 

@@ -13,7 +13,7 @@ void RoomCalls::addRecorderCalls() {
   };
   ofRecorders("createRecorder RECORDER VIDEO SOUND", "records to two files: H.264, H.265 or IVF, and WAV",
               [this](IMLocalRecord& r, const Arguments& a) -> int {
-                auto files = std::make_unique<RecordedFiles>(a[1], a[2]);
+                auto files = std::make_unique<RecordedFiles>(a[1], a[2], printCut);
                 if (recorders_.contains(a[0]) || !files->isOpen()) return WYL_Error_Invalid_Arg;
                 std::string id = a[0];
                 const int result = r.createRecorder(files.get(), id, /*continueDecode=*/true);

@@ -90,4 +90,6 @@ JsonObject resultOf(int result) {
   return meaning.empty() ? object : object.add("meaning", meaning);
 }
 
+void printCut(const std::string& path) { JsonLine("error", "the rest is not written").add("file", path); }
+
 JsonObject& addFields(JsonObject& object, const std::string& userId) { return object.add("userId", userId); }

@@ -1,6 +1,7 @@
 #ifndef EXAMPLES_CONSOLE_RECORDS_H_
 #define EXAMPLES_CONSOLE_RECORDS_H_
 
+#include <string>
 #include <type_traits>
 #include <vector>
 
@@ -48,6 +49,9 @@ JsonObject list(Module& module, int (Module::*call)(std::vector<Record>&), std::
   const int result = (module.*call)(records);
   return resultOf(result).add(name, objectsOf(records));
 }
+
+/// Prints that the rest of what is written to a file gets lost.
+void printCut(const std::string& path);
 
 /// Prints what a call of the kit returned.
 template <typename Result>

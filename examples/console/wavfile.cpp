@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr uint32_t kHeaderSize = 44;
+constexpr uint32_t kHeaderSize = 44, kMost = UINT32_MAX - kHeaderSize;
 
 void write(std::ostream& file, uint32_t value, int bytes) {
   for (int i = 0; i < bytes; ++i) file.put(static_cast<char>(value >> (8 * i)));
@@ -14,6 +14,10 @@ void WavFile::onAudioData(const std::string& /*userId*/, uint64_t /*pts*/, int s
                           const uint8_t* data, unsigned len) {
   const auto rate = static_cast<uint32_t>(sampleRate);
   const uint32_t bytesPerSample = 2 * static_cast<uint32_t>(channels);
+  if (len > kMost - written_) file_.setstate(std::ios::failbit);
+  file_.seekp(kHeaderSize + written_);
+  file_.write(reinterpret_cast<const char*>(data), len);
+  if (!file_.save()) return;  // The header holds for what is there.
   written_ += len;
   file_.seekp(0);
   file_ << "RIFF";
@@ -28,7 +32,5 @@ void WavFile::onAudioData(const std::string& /*userId*/, uint64_t /*pts*/, int s
   write(file_, 16, 2);  // Bits.
   file_ << "data";
   write(file_, written_, 4);
-  file_.seekp(kHeaderSize + written_ - len);
-  file_.write(reinterpret_cast<const char*>(data), len);
-  file_.flush();
+  file_.save();
 }

@@ -2,16 +2,16 @@
 #define EXAMPLES_CONSOLE_WAVFILE_H_
 
 #include <cstdint>
-#include <fstream>
 #include <string>
 
+#include "../growingfile.h"
 #include "wyl/iaudiodatalistener.h"
 #include "wyl/iaudioexport.h"
 
-/// Writes the sound that it hears to a file, which is complete after every call.
+/// Writes the sound that it hears to a file, which is complete after every call. It ends with 4 GB.
 class WavFile final : public qelv::wyl::IAudioDataListener, public qelv::wyl::IAudioExport::IListener {
  public:
-  explicit WavFile(const std::string& path) : file_(path, std::ios::binary) {}
+  WavFile(const std::string& path, GrowingFile::WhenCut whenCut) : file_(path, whenCut) {}
 
   bool isOpen() const { return file_.good(); }
 
@@ -24,7 +24,7 @@ class WavFile final : public qelv::wyl::IAudioDataListener, public qelv::wyl::IA
     onAudioData(userId, timestamp, sampleRate, channels, data, len);
   }
 
-  std::ofstream file_;
+  GrowingFile file_;
   uint32_t written_ = 0;  // Bytes of sound.
 };
 

@@ -165,6 +165,15 @@ TEST(TwoPeopleTest, PlayFilesAndWriteWhatTheyGet) {
   bob.sees({"registerEncodedFrameListener", "\"result\":0"});
   waitForSize(voice, 4 * 32000);
   waitForSize(recording, 20000);
+  for (const char* const call : {"registerPCMDataListener anna", "registerEncodedFrameListener anna_film"}) {
+    bob.type(std::string(call) + " /dev/full");
+    bob.sees({"\"error\":", "/dev/full"});
+    const std::string deleted = folder.path("deleted");
+    bob.type(std::string(call) + " " + deleted);
+    waitForSize(deleted, 1);
+    std::filesystem::remove(deleted);
+    bob.sees({"\"error\":", deleted});
+  }
   EXPECT_EQ(anna.quit(), 0);
   EXPECT_EQ(bob.quit(), 0);
 

@@ -109,6 +109,16 @@ TEST_F(LogFileTest, AFileThatCannotBeOpenedIsReportedAndEndsTheEarlierOne) {
   EXPECT_EQ(contents("a.log"), "");
 }
 
+TEST_F(LogFileTest, SaysOnceThatTheDiskIsFull) {
+  ASSERT_TRUE(LogFile::SetLogParams("error", "/dev/full"));
+  testing::internal::CaptureStderr();
+  for (int i = 0; i < 3; ++i) WYL_LOG(ERROR) << "lost";
+  const std::string said = testing::internal::GetCapturedStderr(), news = "error:write log failed";
+  EXPECT_THAT(said, HasSubstr(news));
+  EXPECT_EQ(said.find(news), said.rfind(news));
+  ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
+}
+
 TEST(LogLevelTest, IsTheFirstLevelWord) {
   const struct {
     const char* params;

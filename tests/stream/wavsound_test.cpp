@@ -134,5 +134,14 @@ TEST_F(WavSoundTest, IsSilentAndSaysSoWhenAFileDoesNotServe) {
   }
 }
 
+TEST_F(WavSoundTest, PlaysOnWhenTheDiskIsFullAndSaysSoOnce) {
+  const wyltest::LoggedLines errors(rtc::LS_ERROR);
+  Engine engine(CreateWavSound("", "/dev/full"), /*cycles=*/201);
+  ASSERT_TRUE(engine.ran());
+  EXPECT_THAT(errors.with("/dev/full"), SizeIs(1));
+  engine.end();
+  EXPECT_THAT(errors.with("/dev/full"), SizeIs(1));
+}
+
 }  // namespace
 }  // namespace rtcimp

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <cerrno>
+#include <utility>
 
 namespace rtcimp {
 
@@ -22,6 +23,7 @@ bool LogFile::Open(const std::string& filename, const std::string& params) {
   if (folderLength > 0) mkdir(filename.substr(0, folderLength).c_str(), 0777);  // Opening tells whether it is there.
 
   const bool append = params.find("append") != std::string::npos;
+  isCutOff_ = false;
   file_.reset(std::fopen(filename.c_str(), append ? "abe" : "wbe"));
   if (!file_) {
     std::fprintf(stderr, "error:create %s failed!!! error=%d\n", filename.c_str(), errno);
@@ -32,6 +34,10 @@ bool LogFile::Open(const std::string& filename, const std::string& params) {
   return true;
 }
 
-void LogFile::writeLine(const std::string& line) { std::fwrite(line.data(), 1, line.size(), file_.get()); }
+void LogFile::writeLine(const std::string& line) {
+  const std::string text = isCutOff_ ? "\n" + line : line;
+  const bool wasCutOff = std::exchange(isCutOff_, std::fwrite(text.data(), 1, text.size(), file_.get()) < text.size());
+  if (isCutOff_ && !wasCutOff) std::fprintf(stderr, "error:write log failed!!! error=%d\n", errno);
+}
 
 }  // namespace rtcimp

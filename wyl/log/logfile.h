@@ -11,7 +11,8 @@
 
 namespace rtcimp {
 
-/// The process's one log file. It is never rotated or trimmed.
+/// The process's one log file. It is never rotated or trimmed. While the disk is full, lines are lost, and standard
+/// error says so once.
 class LogFile : public LogSink {
  public:
   /// Configures logging from blank-separated words: a level ("verbose", "info", "warning", "error"; errors only without
@@ -30,6 +31,7 @@ class LogFile : public LogSink {
 
   webrtc::Mutex lock_;                       // Serialises Open.
   std::unique_ptr<std::FILE, Closer> file_;  // Changes only while the sink is detached.
+  bool isCutOff_ = false;                    // In the middle of a line, for want of room.
 };
 
 }  // namespace rtcimp

@@ -75,9 +75,9 @@ void ReportCache::replace(const std::vector<std::string>& reports) {
   }
   std::string bytes;
   for (const std::string& report : reports) bytes += recordOf(report);
-  if (ftruncate(file_, 0) != 0 || !write(file_, bytes)) {
-    WYL_LOG_OF(this, WARNING) << "write erro,errmsg = " << strerror(errno);
-  }
+  if (ftruncate(file_, 0) == 0 && write(file_, bytes)) return;
+  WYL_LOG_OF(this, WARNING) << "write erro,errmsg = " << strerror(errno);
+  if (ftruncate(file_, 0) != 0) close();
 }
 
 bool ReportCache::open() {

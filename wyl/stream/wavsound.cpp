@@ -145,9 +145,7 @@ class WavTarget {
     }
   }
   ~WavTarget() {
-    if (path_.empty()) return;
-    writeHeader();
-    if (!file_) WYL_LOG(ERROR) << "not all could be written: " << path_;
+    if (file_.is_open()) writeHeader();
   }
 
   /// Empty for nowhere.
@@ -156,7 +154,7 @@ class WavTarget {
 
   void add(const std::vector<int16_t>& samples) {
     const size_t size = samples.size() * sizeof(int16_t);
-    if (path_.empty() || size > kLargest - header_.data.size) return;
+    if (!file_.is_open() || size > kLargest - header_.data.size) return;
     file_.write(reinterpret_cast<const char*>(samples.data()), size);
     header_.data.size += size;
     if (header_.data.size % header_.format.byteRate == 0) writeHeader();
@@ -170,6 +168,9 @@ class WavTarget {
     file_.seekp(0);
     file_.write(reinterpret_cast<const char*>(&header_), sizeof(header_));
     file_.seekp(0, std::ios::end);
+    if (file_) return;
+    WYL_LOG(ERROR) << "the rest is not written: " << path_;  // The header holds for what is there.
+    file_.close();
   }
 
   std::string path_;
