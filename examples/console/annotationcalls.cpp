@@ -1,3 +1,4 @@
+#include <memory>
 #include <vector>
 
 #include "roomcalls.h"
@@ -9,26 +10,22 @@ using Arguments = Console::Arguments;
 
 namespace {
 
-/// From one point to the other, as a pointer would.
-int draw(IMAnnotationInternal& drawings, const std::string& board, AnnotationToolType tool, int x, int y, int toX,
-         int toY) {
-  IMAnnotation* const hand = IMAnnotation::create(false, false, true, &drawings);
+/// `call` gets a hand that draws on the board.
+template <typename Call>
+int withHand(IMAnnotationInternal& drawings, const std::string& board, Call call) {
+  const std::unique_ptr<IMAnnotation, void (*)(IMAnnotation*)> hand(IMAnnotation::create(false, false, true, &drawings),
+                                                                    &IMAnnotation::destoryAnnotaion);
   hand->setBoardId(board);
   hand->start();
-  int result = hand->setCurrentType(tool);
-  if (result == 0) result = hand->TouchDown(x, y);
-  if (result == 0) result = hand->MoveTo((x + toX) / 2, (y + toY) / 2);
-  if (result == 0) result = hand->TouchUp(toX, toY);
-  IMAnnotation::destoryAnnotaion(hand);
-  return result;
+  return call(*hand);
 }
 
-int addImage(IMAnnotationInternal& drawings, const std::string& board, const std::string& file) {
-  IMAnnotation* const hand = IMAnnotation::create(false, false, true, &drawings);
-  hand->setBoardId(board);
-  hand->start();
-  const int result = hand->setNewfile(file);
-  IMAnnotation::destoryAnnotaion(hand);
+/// From one point to the other, as a pointer would.
+int draw(IMAnnotation& hand, AnnotationToolType tool, int x, int y, int toX, int toY) {
+  int result = hand.setCurrentType(tool);
+  if (result == 0) result = hand.TouchDown(x, y);
+  if (result == 0) result = hand.MoveTo((x + toX) / 2, (y + toY) / 2);
+  if (result == 0) result = hand.TouchUp(toX, toY);
   return result;
 }
 
@@ -43,11 +40,25 @@ void RoomCalls::addAnnotationCalls() {
              [](Drawings& d, const Arguments& a) { return d.addAnnotationStr(a[0], a[1]); });
   ofDrawings("draw BOARD TOOL X Y X Y", "draws from one point to another; annotationtool.h has the tools",
              [](Drawings& d, const Arguments& a) {
-               return draw(d, a[0], AnnotationToolType(number(a[1])), number(a[2]), number(a[3]), number(a[4]),
-                           number(a[5]));
+               return withHand(d, a[0], [&](IMAnnotation& hand) {
+                 return draw(hand, AnnotationToolType(number(a[1])), number(a[2]), number(a[3]), number(a[4]),
+                             number(a[5]));
+               });
              });
   ofDrawings("setNewfile BOARD FILE", "puts a PNG or JPEG image onto a whiteboard",
-             [](Drawings& d, const Arguments& a) { return addImage(d, a[0], a[1]); });
+             [](Drawings& d, const Arguments& a) {
+               return withHand(d, a[0], [&](IMAnnotation& hand) { return hand.setNewfile(a[1]); });
+             });
+  ofDrawings("OnWhiteBoardClosed BOARD", "says that its window was closed", [](Drawings& d, const Arguments& a) {
+    return withHand(d, a[0], [](IMAnnotation& hand) { return hand.OnWhiteBoardClosed(); });
+  });
+  ofDrawings("OnSaveBmpResult BOARD RESULT MESSAGE", "says that it was saved as an image, or why not",
+             [](Drawings& d, const Arguments& a) {
+               return withHand(d, a[0], [&](IMAnnotation& hand) {
+                 hand.OnSaveBmpResult(number(a[1]), a[2]);
+                 return 0;
+               });
+             });
   ofDrawings("removeAnnotationObj BOARD ANNOTATION", "takes away an own object",
              [](Drawings& d, const Arguments& a) { return d.removeAnnotationObj(a[0], a[1]); });
   ofDrawings("undo BOARD", "takes back what was drawn or taken away last",

@@ -26,3 +26,7 @@ void BoardCallbacks::onShareBoardNotify(const Whiteboard& board) { print("onShar
 void BoardCallbacks::onCloseBoardNotify(const std::string& boardId) {
   JsonLine("callback", "onCloseBoardNotify").add("boardId", boardId);
 }
+
+void BoardCallbacks::onSaveResultNotify(int32_t result, const std::string& message) {
+  JsonLine("callback", "onSaveResultNotify").add("result", result).add("message", message);
+}

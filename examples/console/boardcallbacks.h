@@ -1,6 +1,7 @@
 #ifndef EXAMPLES_CONSOLE_BOARDCALLBACKS_H_
 #define EXAMPLES_CONSOLE_BOARDCALLBACKS_H_
 
+#include <cstdint>
 #include <string>
 
 #include "wyl/imwhiteboard.h"
@@ -16,6 +17,7 @@ class BoardCallbacks final : public qelv::wyl::IMWhiteboard::IListener {
   void onUpdateBoardNotify(const qelv::wyl::Whiteboard& board) override;
   void onShareBoardNotify(const qelv::wyl::Whiteboard& board) override;
   void onCloseBoardNotify(const std::string& boardId) override;
+  void onSaveResultNotify(int32_t result, const std::string& message) override;
 };
 
 #endif  // EXAMPLES_CONSOLE_BOARDCALLBACKS_H_

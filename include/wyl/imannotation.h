@@ -108,6 +108,14 @@ class WYL_API IMAnnotation : public IModule {
   /// As `IMAnnotationInternal::getAnnotationList`.
   virtual int getAnnotationList(std::vector<std::string>& jsons) = 0;
 
+  // What a window in which the application shows a whiteboard has to tell. The listener of `IMWhiteboard` hears it.
+
+  /// The user has closed it: `onCloseBoardNotify`, if the board is an own one. The others go on seeing it until
+  /// `closeBoard`.
+  virtual int OnWhiteBoardClosed() = 0;
+  /// The board was saved as an image, or could not be: `onSaveResultNotify`.
+  virtual void OnSaveBmpResult(int32_t result, const std::string& message) = 0;
+
   // For kits that paint boards and images in windows of their own. This one leaves that to the application: none of
   // these has an effect.
 

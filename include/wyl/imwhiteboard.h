@@ -98,7 +98,7 @@ class WYL_API IMWhiteboard : public IModule {
     virtual void onShareBoardNotify(const Whiteboard& /*board*/) {}
     virtual void onCloseBoardNotify(const std::string& /*boardId*/) {}
 
-    /// Not called: the kit paints no boards that it could save.
+    /// What a window of the application has told by `IMAnnotation::OnSaveBmpResult`.
     virtual void onSaveResultNotify(int32_t /*result*/, const std::string& /*message*/) {}
   };
 

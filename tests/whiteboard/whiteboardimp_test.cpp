@@ -66,6 +66,7 @@ class WhiteboardTest : public testing::Test, private BoardAnnotations, private q
   wyltest::FakeRoom room_;
   RestFulClient service_;
   WhiteboardImp whiteboard_{room_, nullptr, *this, service_};
+  WindowListener* windows_;
 
  private:
   void takeSent() {
@@ -76,6 +77,7 @@ class WhiteboardTest : public testing::Test, private BoardAnnotations, private q
     }
   }
 
+  void setWindowListener(WindowListener* listener) override { windows_ = listener; }
   void addAnnotationModule(const Board& /*board*/) override {}
   void delAnnotationMoudle(const std::string& boardId) override { events_.push_back("drawings delete " + boardId); }
   void HandleAnnotationData(const room_pdu::UpdateAnnotationMsg& message, const qelv::wyl::User& sender) override {
@@ -91,6 +93,9 @@ class WhiteboardTest : public testing::Test, private BoardAnnotations, private q
   void onUpdateBoardNotify(const Whiteboard& board) override { events_.push_back("told update " + board.title); }
   void onShareBoardNotify(const Whiteboard& board) override { events_.push_back("told share " + board.title); }
   void onCloseBoardNotify(const std::string& id) override { events_.push_back("told close " + id); }
+  void onSaveResultNotify(int32_t result, const std::string& message) override {
+    events_.push_back("told " + std::to_string(result) + " " + message);
+  }
 
   std::vector<std::string> events_;  // Written on both threads, one after the other.
 };
@@ -260,6 +265,21 @@ TEST_F(WhiteboardTest, AnswersWhatIsWrong) {
   EXPECT_EQ(whiteboard_.setBackground("plan", "/", 5000), 1000);
   EXPECT_THAT(events(), ElementsAre("sent add plan", "drawings send plan"));
   EXPECT_EQ(boards()[0].bgUrl, "");
+}
+
+TEST_F(WhiteboardTest, TellsWhatWindowsSay) {
+  join();
+  receive(kBob, "bob", BoardOperation::add, board("notes", "bob"));
+  whiteboard_.createBoard(board("plan"));
+  whiteboard_.shareBoard("plan");
+  events();
+  room_.onSdkThread([this] {
+    for (const char* const id : {"plan", "notes", "none"}) windows_->onWindowClosed(id);
+    windows_->onSaved(7, "plan.png");
+  });
+  EXPECT_THAT(events(), ElementsAre("told close plan", "told 7 plan.png"));
+  whiteboard_.closeBoard("plan");
+  EXPECT_THAT(events(), ElementsAre("sent close plan"));
 }
 
 TEST_F(WhiteboardTest, WhatIsDrawnGoesToTheDrawings) {

@@ -253,6 +253,19 @@ int AnnotationCapture::getAnnotationList(std::vector<std::string>& jsons) {
   });
 }
 
+int AnnotationCapture::OnWhiteBoardClosed() {
+  drawings_.onWorkThread([&] {
+    if (auto* const listener = drawings_.windowListener()) listener->onWindowClosed(boardId_);
+  });
+  return WYL_Success;
+}
+
+void AnnotationCapture::OnSaveBmpResult(int32_t result, const std::string& message) {
+  drawings_.onWorkThread([&] {
+    if (auto* const listener = drawings_.windowListener()) listener->onSaved(result, message);
+  });
+}
+
 void AnnotationCapture::HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId) {
   const bool isHere = isStarted_ && boardId_.empty() && screen_.isSelfTarget();
   if (isHere && message.annotationid() == screen_.targetId) screen_.HandleAnnotation(message, userId);

@@ -62,6 +62,8 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
   int clear(qelv::wyl::ClearType type) override;
   int setNewfile(const std::string& file) override;
   int getAnnotationList(std::vector<std::string>& jsons) override;
+  int OnWhiteBoardClosed() override;
+  void OnSaveBmpResult(int32_t result, const std::string& message) override;
 
  private:
   void OnDestroy(qelv::wyl::DestroyNotify* render) override;

@@ -31,6 +31,8 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
   void destroyAnnotation(const qelv::wyl::IMAnnotation* annotation);
   /// Null when there is no such board. On "SDKThread".
   Drawing* find(const std::string& boardId);
+  /// Null for rooms without whiteboards. On "SDKThread".
+  WindowListener* windowListener() const { return windowListener_; }
 
   int addAnnotationStr(const std::string& boardId, const std::string& json) override;
   int addAnnotationObj(const std::string& boardId, const AnnotationObjectPtr& object) override;
@@ -46,6 +48,7 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
   int setDisplayRect(const std::string& boardId, int32_t left, int32_t top, int32_t right, int32_t bottom) override;
 
   // BoardAnnotations
+  void setWindowListener(WindowListener* listener) override { windowListener_ = listener; }
   void addAnnotationModule(const Board& board) override;
   void delAnnotationMoudle(const std::string& boardId) override { boards_.erase(boardId); }
   void HandleAnnotationData(const room_pdu::UpdateAnnotationMsg& message, const qelv::wyl::User& sender) override;
@@ -68,6 +71,7 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
   void onAnnotationClearNotify(const std::string& boardId, const std::string& userId) override;
 
   DrawingImages& images_;
+  WindowListener* windowListener_ = nullptr;
 
   // On "SDKThread".
   std::map<std::string, AnnotationImp> boards_;

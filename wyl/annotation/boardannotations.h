@@ -22,6 +22,18 @@ class BoardAnnotations {
     tagRect display;                 ///< Where this one shows it.
   };
 
+  /// Hears what the application's own windows tell its hands.
+  class WindowListener {
+   public:
+    virtual void onWindowClosed(const std::string& boardId) = 0;
+    /// As an image, or why not.
+    virtual void onSaved(int32_t result, const std::string& message) = 0;
+
+   protected:
+    ~WindowListener() = default;
+  };
+  virtual void setWindowListener(WindowListener* listener) = 0;
+
   /// The board can be drawn on from now on. For a known one, only what is new in `board` counts.
   virtual void addAnnotationModule(const Board& board) = 0;
 

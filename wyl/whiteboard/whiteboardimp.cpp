@@ -51,6 +51,7 @@ bool isHonest(const room_pdu::UpdateBoardMsg& message, const User& sender) {
 WhiteboardImp::WhiteboardImp(RoomServices& room, qelv::wyl::IMAnnotationInternal* annotations,
                              BoardAnnotations& drawings, RestFulClient& service)
     : RoomModuleInternal(room), annotations_(annotations), drawings_(drawings), files_(service), urls_(service) {
+  drawings.setWindowListener(this);
   handle(room_pdu::UPDATE_ANNOTATION_MSG, From::service | participant | stranger, &WhiteboardImp::HandleAnnotation);
   handle(room_pdu::UPDATE_BOARD_MSG, From::service | participant | stranger, &WhiteboardImp::HandleBoard);
 }
@@ -387,8 +388,7 @@ void WhiteboardImp::HandleBoard(const room_pdu::UpdateBoardMsg& message, const U
       board.isRepeatedShare = true;
       return notify(&IListener::onShareBoardNotify, shown(board));
     case BoardOperation::close:
-      board.isShared = board.isKnownAsShared = board.isRepeatedShare = false;
-      return notify(&IListener::onCloseBoardNotify, record.boardId);
+      return onClosed(board);
     default:
       return;
   }
@@ -411,6 +411,16 @@ void WhiteboardImp::onAdded(const Whiteboard& record) {
   }
   board->isKnown = true;
   notify(&IListener::onCreateBoardNotify, shown(*board));
+}
+
+void WhiteboardImp::onClosed(Board& board) {
+  board.isShared = board.isKnownAsShared = board.isRepeatedShare = false;
+  notify(&IListener::onCloseBoardNotify, board.record.boardId);
+}
+
+void WhiteboardImp::onWindowClosed(const std::string& boardId) {
+  Board* const board = find(boardId);
+  if (board && isOwn(*board)) onClosed(*board);
 }
 
 void WhiteboardImp::onUpdated(Whiteboard record) {

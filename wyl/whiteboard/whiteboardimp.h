@@ -21,7 +21,8 @@ namespace rtcimp {
 ///
 /// A call changes the board here and then lets `tellRoom` find out what the others have not heard yet. So it does not
 /// matter whether the room is joined at that moment, or whether the connection is there.
-class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard> {
+class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
+                            private BoardAnnotations::WindowListener {
  public:
   using Whiteboard = qelv::wyl::Whiteboard;
 
@@ -102,6 +103,13 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard> {
   void HandleBoard(const room_pdu::UpdateBoardMsg& message, const qelv::wyl::User& sender);
   void onAdded(const Whiteboard& record);
   void onUpdated(Whiteboard record);
+  void onClosed(Board& board);
+
+  // BoardAnnotations::WindowListener
+  void onWindowClosed(const std::string& boardId) override;
+  void onSaved(int32_t result, const std::string& message) override {
+    notify(&IListener::onSaveResultNotify, result, message);
+  }
 
   qelv::wyl::IMAnnotationInternal* const annotations_;
   BoardAnnotations& drawings_;
