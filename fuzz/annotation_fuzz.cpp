@@ -91,7 +91,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static wyltest::FakeRoom room;
   SilentListener listener;
   wyltest::FakeImages images;
-  AnnotationImp board(room, images, boardOf("ben"), listener);
+  rtcimp::DrawnBytes drawnBytes;
+  AnnotationImp board(room, images, drawnBytes, boardOf("ben"), listener);
   for (Steps steps({reinterpret_cast<const char*>(data), size}); steps.next();) take(board, steps);
   room.sent.clear();
 

@@ -97,7 +97,7 @@ class AnnotationInternalImpTest : public testing::Test, private qelv::wyl::IMAnn
 
  private:
   void onAnnotationAddNotify(const std::string&, const AnnotationObjectPtr& object) override {
-    heard_.push_back("object " + object->annotationId);
+    heard_.push_back("object " + object->name());
   }
   void onAnnotationAddNotify(const std::string& boardId, const std::string& json) override {
     EXPECT_EQ(boardId, "board");
@@ -260,6 +260,40 @@ TEST_F(AnnotationInternalImpTest, BeginsAnewAfterAReturn) {
   EXPECT_EQ(last_.ann2pt().objectbase().owneruserid(), "ben");
 }
 
+TEST_F(AnnotationInternalImpTest, KeepsObjectsOfOneIdApart) {
+  module_.addAnnotationStr("board", text("1"));
+  receive(line("1"));
+  const std::vector<std::string> added = heard();
+  const std::string name = added.at(0).substr(7);
+  EXPECT_NE(name, "1");
+  EXPECT_THAT(listed(), ElementsAre("1", name));
+  receive(line("1"));
+  EXPECT_EQ(heard(), added);
+  receive(change(2, room_pdu::annotation_tool_eraser_line, "1"));
+  EXPECT_THAT(heard(), ElementsAre("gone " + name));
+  EXPECT_THAT(listed(), ElementsAre("1"));
+}
+
+TEST_F(AnnotationInternalImpTest, KeepsOnlySoMuchOfEachOfTheOthers) {
+  const auto expectCount = [this](size_t count) {
+    std::vector<std::string> jsons;
+    module_.getAnnotationList("board", jsons);
+    EXPECT_EQ(jsons.size(), count);
+  };
+  room_pdu::UpdateAnnotationMsg large = change(1, room_pdu::annotation_tool_img, "");
+  large.mutable_img()->mutable_im()->set_extenddata(std::string(1 << 20, 'x'));
+  for (int i = 0; i < 70; ++i) {
+    large.mutable_img()->mutable_objectbase()->set_annotationid(std::to_string(i));
+    receive(large);
+  }
+  expectCount(63);
+  receive(line("line", "cleo"), 3);
+  expectCount(64);
+  receive(change(2, room_pdu::annotation_tool_clear, ""));
+  receive(large);
+  expectCount(2);
+}
+
 TEST_F(AnnotationInternalImpTest, FetchesTheImagesOfTheOthers) {
   room_pdu::UpdateAnnotationMsg cat = change(1, room_pdu::annotation_tool_img, "cat");
   cat.mutable_img()->mutable_objectbase()->set_annotationid("cat");
@@ -295,7 +329,8 @@ TEST_F(AnnotationInternalImpTest, ShowsBoardsWhereTheApplicationWants) {
   module_.getAnnotationList("board", jsons);
   EXPECT_THAT(jsons, ElementsAre(testing::HasSubstr(R"("points":[{"x":0,"y":0},{"x":40,"y":0}])")));
   EXPECT_EQ(module_.addAnnotationStr("board", jsons[0]), WYL_Success);  // Somebody else's once more.
-  EXPECT_THAT(sent(), ElementsAre("1 2 1"));
+  EXPECT_THAT(sent(), ElementsAre(testing::StartsWith("1 2 ")));
+  EXPECT_NE(last_.annotationid(), "1");
   EXPECT_EQ(last_.ann2pt().end().x(), 20);
 }
 

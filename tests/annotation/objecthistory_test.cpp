@@ -17,7 +17,6 @@ class ObjectHistoryTest : public testing::Test {
                        AnnotationToolType tool = AnnotationToolType::line) {
     Object object = AnnotationObject::Create(tool);
     object->annotationId = id;
-    object->objectId = "object " + id;
     object->userId = userId;
     return object;
   }
@@ -71,7 +70,7 @@ TEST_F(ObjectHistoryTest, ErasesUntilThatIsUndone) {
   eraser->userId = "ben";
   room_pdu::UpdateAnnotationMsg message;
   message.mutable_annlist()->mutable_objectbase()->set_owneruserid("ben");
-  for (const char* id : {"object 2", "object 5"}) message.mutable_annlist()->add_eraserids(id);
+  for (const char* id : {"2", "5"}) message.mutable_annlist()->add_eraserids(id);
   ASSERT_TRUE(eraser->CopyDataFrom(message));
   history_.addOtherAnnotation(eraser, false);
   EXPECT_THAT(mine(), IsEmpty());

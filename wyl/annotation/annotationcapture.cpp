@@ -266,9 +266,10 @@ void AnnotationCapture::OnSaveBmpResult(int32_t result, const std::string& messa
   });
 }
 
-void AnnotationCapture::HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId) {
+void AnnotationCapture::HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId,
+                                         const DrawnBytes::Share& share) {
   const bool isHere = isStarted_ && boardId_.empty() && screen_.isSelfTarget();
-  if (isHere && message.annotationid() == screen_.targetId) screen_.HandleAnnotation(message, userId);
+  if (isHere && message.annotationid() == screen_.targetId) screen_.HandleAnnotation(message, userId, share);
 }
 
 }  // namespace rtcimp

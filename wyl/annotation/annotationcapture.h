@@ -23,7 +23,8 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
   AnnotationInternalImp& drawings() const { return drawings_; }
 
   /// What somebody draws on the own screen that is called `targetId`, if this is the place.
-  void HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId);
+  void HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId,
+                        const DrawnBytes::Share& share);
 
   // IModule
   qelv::wyl::IRoom* getRoom() override;

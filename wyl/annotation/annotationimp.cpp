@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "rtc_base/helpers.h"
+#include "rtc_base/message_digest.h"
 #include "wyl/annotation/annotationtypes.h"
 #include "wyl/annotation/imagesize.h"
 #include "wyl/log/log.h"
@@ -45,11 +46,18 @@ Objects shown(const Objects& objects) {
   return result;
 }
 
+/// Everybody sees the ids of everybody's objects. Whoever uses one again could make the application change or delete
+/// what somebody else has drawn. So his object gets another name, which nobody can guess and which stays the same.
+std::string otherNameOf(const AnnotationObject& object) {
+  static const std::string secret = rtc::CreateRandomUuid();
+  return rtc::ComputeDigest(rtc::DIGEST_SHA_256, secret + object.userId + "\n" + object.annotationId);
+}
+
 }  // namespace
 
-AnnotationImp::AnnotationImp(RoomServices& room, DrawingImages& images, const BoardAnnotations::Board& board,
-                             Listener& listener)
-    : room_(room), images_(images), listener_(listener) {
+AnnotationImp::AnnotationImp(RoomServices& room, DrawingImages& images, DrawnBytes& drawnBytes,
+                             const BoardAnnotations::Board& board, Listener& listener)
+    : room_(room), images_(images), drawnBytes_(drawnBytes), listener_(listener) {
   surface_.isZoomed = true;
   setBoard(board);
 }
@@ -94,7 +102,10 @@ int AnnotationImp::add(const Object& object) {
   object->setSurface(surface_);
   object->objectId = board_.boardId;
   object->userId = room_.getSelfUser().userId;
+  object->otherName.clear();
+  object->share = nullptr;
   if (isHighlight(object->toolType)) WYL_RETURN_IF_FAILED(replaceHighlight(*object));
+  if (!known && history_.isOthers(kSelf, object->annotationId)) object->annotationId.clear();
   if (object->annotationId.empty()) object->annotationId = rtc::CreateRandomUuid();
   WYL_RETURN_IF_FAILED(sendAdded(*object));
   history_.addMyAnnotation(object);
@@ -274,8 +285,10 @@ void AnnotationImp::HandleWhiteBoardAnnotation(const UpdateAnnotationMsg& messag
     case Operation::add:
       return HandleObject(message);
     case Operation::remove:
-      if (!history_.removeOtherAnnotation(drawer, message.annotationid(), /*takeOut=*/true)) return;
-      return listener_.onAnnotationDelNotify(board_.boardId, message.annotationid());
+      if (const Object object = history_.removeOtherAnnotation(drawer, message.annotationid(), /*takeOut=*/true)) {
+        listener_.onAnnotationDelNotify(board_.boardId, object->name());
+      }
+      return;
     case Operation::update:
       return HandleUpdate(message, drawer);
   }
@@ -285,7 +298,7 @@ void AnnotationImp::HandleUpdate(const UpdateAnnotationMsg& message, const std::
   switch (message.annotationtype()) {
     case room_pdu::annotation_tool_undo:
       if (const Object object = history_.otherUndo(drawer)) {
-        listener_.onAnnotationDelNotify(board_.boardId, object->annotationId);
+        listener_.onAnnotationDelNotify(board_.boardId, object->name());
       }
       return;
     case room_pdu::annotation_tool_redo:
@@ -314,8 +327,13 @@ void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
     const bool isNews = !history_.knows(isOwn ? kSelf : object->userId, object->annotationId);
     if (message.operuserid() != board_.ownerId || !isNews) return;
   }
+  if (!isOwn) {
+    object->share = drawnBytes_.take(message.operuserid(), message.ByteSizeLong());
+    if (!object->share) return;
+    if (history_.isOthers(object->userId, object->annotationId)) object->otherName = otherNameOf(*object);
+  }
   const bool isUpdate = message.opertype() == static_cast<uint32_t>(Operation::update);
-  isOwn ? history_.addMyAnnotation(object) : history_.addOtherAnnotation(object, /*byAnnotationId=*/true);
+  isOwn ? history_.addMyAnnotation(object) : history_.addOtherAnnotation(object, /*withStyle=*/true);
   const std::string& drawer = isOwn ? kSelf : object->userId;
   const Object known = history_.findObject(drawer, object->annotationId);  // Maybe for long, with its image.
   tell(isUpdate ? &Listener::onAnnotationUpdateNotify : &Listener::onAnnotationAddNotify, known ? *known : *object);

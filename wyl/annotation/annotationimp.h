@@ -10,6 +10,7 @@
 #include "wyl/annotation/boardannotations.h"
 #include "wyl/annotation/drawing.h"
 #include "wyl/annotation/drawingimages.h"
+#include "wyl/annotation/drawnbytes.h"
 #include "wyl/annotation/objecthistory.h"
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylcommon/module/roomservices.h"
@@ -36,7 +37,8 @@ class AnnotationImp final : public Drawing {
     ~Listener() = default;
   };
 
-  AnnotationImp(RoomServices& room, DrawingImages& images, const BoardAnnotations::Board& board, Listener& listener);
+  AnnotationImp(RoomServices& room, DrawingImages& images, DrawnBytes& drawnBytes, const BoardAnnotations::Board& board,
+                Listener& listener);
 
   void setBoard(const BoardAnnotations::Board& board);
   void setDisplayRect(const tagRect& display);
@@ -86,6 +88,7 @@ class AnnotationImp final : public Drawing {
 
   RoomServices& room_;
   DrawingImages& images_;
+  DrawnBytes& drawnBytes_;
   BoardAnnotations::Board board_;
   Listener& listener_;
   Surface surface_;

@@ -33,7 +33,9 @@ void AnnotationInternalImp::HandleScreenAnnotation(const room_pdu::AnnotationMsg
                                                    const qelv::wyl::User& sender) {
   room_pdu::AnnotationMsgInternal inner;
   if (!parseCompleteBody(message.annotation(), &inner)) return;
-  for (const auto& capture : captures_) capture->HandleAnnotation(inner, sender.userId);
+  const DrawnBytes::Share share = drawnBytes_.take(sender.userId, message.ByteSizeLong());
+  if (!share) return;
+  for (const auto& capture : captures_) capture->HandleAnnotation(inner, sender.userId, share);
 }
 
 /// The body of a call about a board, on the work thread.
@@ -103,8 +105,8 @@ int AnnotationInternalImp::setDisplayRect(const std::string& boardId, int32_t le
 }
 
 void AnnotationInternalImp::addAnnotationModule(const Board& board) {
-  const auto [entry, isNew] =
-      boards_.try_emplace(board.boardId, room_, images_, board, static_cast<AnnotationImp::Listener&>(*this));
+  const auto [entry, isNew] = boards_.try_emplace(board.boardId, room_, images_, drawnBytes_, board,
+                                                  static_cast<AnnotationImp::Listener&>(*this));
   if (!isNew) entry->second.setBoard(board);
 }
 
@@ -145,9 +147,9 @@ void AnnotationInternalImp::onAnnotationAddNotify(const std::string& boardId, co
 
 void AnnotationInternalImp::onAnnotationUpdateNotify(const std::string& boardId, const AnnotationImp::Object& object) {
   notify<const std::string&, const std::string&, const AnnotationObjectPtr&>(&IListener::onAnnotationUpdateNotify,
-                                                                             boardId, object->annotationId, object);
+                                                                             boardId, object->name(), object);
   notify<const std::string&, const std::string&, const std::string&>(&IListener::onAnnotationUpdateNotify, boardId,
-                                                                     object->annotationId, object->CopyDataToJson());
+                                                                     object->name(), object->CopyDataToJson());
 }
 
 void AnnotationInternalImp::onAnnotationDelNotify(const std::string& boardId, const std::string& annotationId) {

@@ -74,6 +74,7 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
   WindowListener* windowListener_ = nullptr;
 
   // On "SDKThread".
+  DrawnBytes drawnBytes_;
   std::map<std::string, AnnotationImp> boards_;
   std::vector<std::unique_ptr<AnnotationCapture>> captures_;
   std::string userId_;  // Whose drawings are the own ones.

@@ -107,7 +107,7 @@ const std::string& AnnotationObject::CopyDataToJson() const {
   base["object_rect_"] = toJson(objectRect);
   base["annotation_rect_"] = toJson(surface_.shared);
   base["object_id_"] = objectId;
-  base["annotation_id_"] = annotationId;
+  base["annotation_id_"] = name();
   base["user_id_"] = userId;
 
   static const Json::StreamWriterBuilder compact = [] {

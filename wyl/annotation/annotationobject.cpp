@@ -73,6 +73,7 @@ void AnnotationObject::update(const AnnotationObject& other) {
   CopyShapeFrom(other);
   style = other.style;
   objectRect = other.objectRect;
+  share = other.share;
 }
 
 void AnnotationObject::setDisplayRect(const tagRect& display) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "wyl/annotation/drawnbytes.h"
 #include "wyl/annotation/geometry.h"
 #include "wyl/annotationtool.h"
 #include "wyl/imannotation.h"
@@ -73,6 +74,9 @@ class AnnotationObject {
   /// Looks like the other one from now on.
   void update(const AnnotationObject& other);
 
+  /// The application knows objects by nothing else.
+  const std::string& name() const { return otherName.empty() ? annotationId : otherName; }
+
   /// A message about a board has a field for each kind of object. False when there is nothing that could be sent.
   virtual bool CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const = 0;
   /// False when there is no object of this kind in it.
@@ -90,8 +94,10 @@ class AnnotationObject {
 
   std::string objectId;      ///< The board; on a screen the object itself.
   std::string annotationId;  ///< The object; on a screen the sender's module.
+  std::string otherName;     ///< For the application, when somebody else has an object of that id.
   std::string userId;        ///< Who drew it.
   uint32_t sequence = 0;     ///< The history's own.
+  DrawnBytes::Share share;   ///< Of what its user may draw.
 
  protected:
   /// What the text tells has changed.

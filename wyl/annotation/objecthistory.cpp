@@ -1,6 +1,7 @@
 #include "wyl/annotation/objecthistory.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "wyl/annotation/annotationtypes.h"
@@ -12,18 +13,20 @@ using Objects = ObjectHistory::Objects;
 
 namespace {
 
-Object findByObjectId(const ObjectList& list, const std::string& objectId) {
-  const auto found = std::ranges::find(list.all(), objectId, [](const Object& object) { return object->objectId; });
-  return found != list.all().end() ? *found : nullptr;
-}
-
 AnnotationEraser* asEraser(const Object& object) { return dynamic_cast<AnnotationEraser*>(object.get()); }
 
 }  // namespace
 
+/// Who removes that many has something else in mind than to draw.
+void ObjectHistory::Drawing::noteGone(const std::string& annotationId) {
+  constexpr size_t kMost = 1'000'000;
+  if (gone.size() == kMost) gone.clear();
+  gone.insert(std::hash<std::string>()(annotationId));
+}
+
 void ObjectHistory::Drawing::clear() {
   for (const ObjectList* const list : {&shown, &undone}) {
-    for (const Object& object : list->all()) gone.insert(object->annotationId);
+    for (const Object& object : list->all()) noteGone(object->annotationId);
   }
   shown.clear();
   undone.clear();
@@ -35,7 +38,7 @@ void ObjectHistory::add(Drawing& drawing, const Object& object) {
     known->isShown = true;
     return;
   }
-  drawing.gone.erase(object->annotationId);
+  drawing.gone.erase(std::hash<std::string>()(object->annotationId));
   const Object undone = drawing.undone.take(object->annotationId);
   if (!undone) return append(drawing, object);
   undone->update(*object);  // An eraser may know it.
@@ -55,15 +58,15 @@ void ObjectHistory::addMyAnnotation(const Object& object) {
   }
 }
 
-void ObjectHistory::addOtherAnnotation(const Object& object, bool byAnnotationId) {
+void ObjectHistory::addOtherAnnotation(const Object& object, bool withStyle) {
   Drawing& drawing = others_[object->userId];
   if (isHighlight(object->toolType)) {
     drawing.highlight = object;
     return;
   }
   if (AnnotationEraser* const eraser = asEraser(object)) resolve(*eraser);
-  if (byAnnotationId) return add(drawing, object);
-  const Object known = rtcimp::findByObjectId(drawing.shown, object->objectId);
+  if (withStyle) return add(drawing, object);
+  const Object known = drawing.shown.find(object->annotationId);
   known ? known->CopyShapeFrom(*object) : append(drawing, object);
 }
 
@@ -80,10 +83,24 @@ Object ObjectHistory::findObject(const std::string& userId, const std::string& a
   return object ? object : drawing->undone.find(annotationId);
 }
 
+bool ObjectHistory::isSeen(const std::string& userId, const AnnotationObject& object) const {
+  const Drawing* const drawing = find(userId);
+  return drawing && object.isShown && drawing->shown.find(object.annotationId).get() == &object;
+}
+
+bool ObjectHistory::isOthers(const std::string& userId, const std::string& annotationId) const {
+  const auto has = [&](const Drawing& drawing) {
+    return drawing.shown.find(annotationId) || drawing.undone.find(annotationId) ||
+           (drawing.highlight && drawing.highlight->annotationId == annotationId);
+  };
+  return (!userId.empty() && has(mine_)) ||
+         std::ranges::any_of(others_, [&](const auto& entry) { return entry.first != userId && has(entry.second); });
+}
+
 bool ObjectHistory::knows(const std::string& userId, const std::string& annotationId) const {
   const Drawing* const drawing = find(userId);
   return drawing && (drawing->shown.find(annotationId) || drawing->undone.find(annotationId) ||
-                     drawing->gone.contains(annotationId));
+                     drawing->gone.contains(std::hash<std::string>()(annotationId)));
 }
 
 bool ObjectHistory::hasDrawn(const std::string& userId) const {
@@ -105,18 +122,18 @@ Object ObjectHistory::otherRedo(const std::string& userId) {
 void ObjectHistory::resolve(AnnotationEraser& eraser) const {
   Objects erased;
   for (const std::string& id : eraser.getErasedIds()) {
-    if (Object object = findByObjectId(id)) erased.push_back(std::move(object));
+    if (Object object = findAnybodys(id)) erased.push_back(std::move(object));
   }
   eraser.setErasedObjects(std::move(erased));
   eraser.hideErased();
 }
 
-Object ObjectHistory::findByObjectId(const std::string& objectId) const {
-  if (Object object = rtcimp::findByObjectId(mine_.shown, objectId)) return object;
+Object ObjectHistory::findAnybodys(const std::string& annotationId) const {
+  if (Object object = mine_.shown.find(annotationId)) return object;
   for (const auto& [userId, drawing] : others_) {
-    if (Object object = rtcimp::findByObjectId(drawing.shown, objectId)) return object;
+    if (Object object = drawing.shown.find(annotationId)) return object;
   }
-  return rtcimp::findByObjectId(mine_.undone, objectId);
+  return mine_.undone.find(annotationId);
 }
 
 Object ObjectHistory::undo(Drawing& drawing) {
@@ -150,19 +167,18 @@ bool ObjectHistory::removeAnnotation(const std::string& annotationId) {
   return true;
 }
 
-bool ObjectHistory::removeOtherAnnotation(const std::string& userId, const std::string& annotationId, bool takeOut) {
+Object ObjectHistory::removeOtherAnnotation(const std::string& userId, const std::string& annotationId, bool takeOut) {
   Drawing* const owner = find(userId);
-  if (!owner) return false;
+  if (!owner) return nullptr;
   Drawing& drawing = *owner;
   if (drawing.highlight && drawing.highlight->annotationId == annotationId) {
-    drawing.highlight = nullptr;
-    return true;
+    return std::exchange(drawing.highlight, nullptr);
   }
-  const Object object = takeOut ? drawing.shown.take(annotationId) : drawing.shown.find(annotationId);
-  if (!object) return false;
-  if (takeOut) drawing.gone.insert(annotationId);
+  Object object = takeOut ? drawing.shown.take(annotationId) : drawing.shown.find(annotationId);
+  if (!object) return nullptr;
+  if (takeOut) drawing.noteGone(annotationId);
   object->isShown = false;
-  return true;
+  return object;
 }
 
 void ObjectHistory::clearAll() {

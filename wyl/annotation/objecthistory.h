@@ -24,13 +24,19 @@ class ObjectHistory {
 
   void addMyAnnotation(const Object& object);
 
-  /// On screens, an object is known by its `objectId`, and only its shape can change.
-  void addOtherAnnotation(const Object& object, bool byAnnotationId);
+  /// On screens, only the shape of a known object can change: `withStyle` is false.
+  void addOtherAnnotation(const Object& object, bool withStyle);
 
   // For the own user, `userId` is empty.
 
   /// Also one that is erased or undone; null for any other.
   Object findObject(const std::string& userId, const std::string& annotationId) const;
+
+  /// Whether it is on the surface now, neither erased nor undone.
+  bool isSeen(const std::string& userId, const AnnotationObject& object) const;
+
+  /// Whether somebody else has an object of that id.
+  bool isOthers(const std::string& userId, const std::string& annotationId) const;
 
   /// Whether that user has drawn this object, or anything, be it still there or not.
   bool knows(const std::string& userId, const std::string& annotationId) const;
@@ -42,12 +48,10 @@ class ObjectHistory {
   Object otherUndo(const std::string& userId);
   Object otherRedo(const std::string& userId);
 
-  // Both answer whether there was such an object.
-
-  /// Hides an own object, as an eraser does: an undo brings it back.
+  /// Hides an own object, as an eraser does: an undo brings it back. False when there is none.
   bool removeAnnotation(const std::string& annotationId);
-  /// With `takeOut`, nothing of it stays but what an eraser remembers.
-  bool removeOtherAnnotation(const std::string& userId, const std::string& annotationId, bool takeOut);
+  /// With `takeOut`, nothing of it stays but what an eraser remembers. Null when there is none.
+  Object removeOtherAnnotation(const std::string& userId, const std::string& annotationId, bool takeOut);
 
   // Highlights stay.
   void clearAll();
@@ -69,10 +73,11 @@ class ObjectHistory {
 
  private:
   struct Drawing {
-    ObjectList shown, undone;              // The last one first.
-    std::unordered_set<std::string> gone;  // Ids of what was once in them.
+    ObjectList shown, undone;         // The last one first.
+    std::unordered_set<size_t> gone;  // Hashes of the ids of what was once in them.
     Object highlight;
 
+    void noteGone(const std::string& annotationId);
     void clear();
   };
 
@@ -83,7 +88,7 @@ class ObjectHistory {
   void add(Drawing& drawing, const Object& object);
   void append(Drawing& drawing, const Object& object);
   void resolve(AnnotationEraser& eraser) const;
-  Object findByObjectId(const std::string& objectId) const;
+  Object findAnybodys(const std::string& annotationId) const;
   template <typename Change>
   void forEach(Change&& change);
 

@@ -98,7 +98,8 @@ int ScreenDrawing::send(const AnnotationObject& object) const {
   return room_.SendData(room_pdu::ANNOTATION_MSG, target.nodeId, message);
 }
 
-void ScreenDrawing::HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId) {
+void ScreenDrawing::HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId,
+                                     const DrawnBytes::Share& share) {
   if (message.msg_type() == room_pdu::annotation_tool_undo) return void(history_.otherUndo(userId));
   if (message.msg_type() == room_pdu::annotation_tool_redo) return void(history_.otherRedo(userId));
   const AnnotationToolType tool = toToolType(static_cast<int>(message.msg_type()));
@@ -114,7 +115,8 @@ void ScreenDrawing::HandleAnnotation(const room_pdu::AnnotationMsgInternal& mess
   }
   object->userId = userId;
   object->annotationId = object->objectId;
-  history_.addOtherAnnotation(object, /*byAnnotationId=*/false);
+  object->share = share;
+  history_.addOtherAnnotation(object, /*withStyle=*/false);
 }
 
 }  // namespace rtcimp

@@ -31,7 +31,8 @@ class ScreenDrawing final : public Drawing {
   ObjectHistory& history() { return history_; }
 
   /// What somebody draws on the own screen.
-  void HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId);
+  void HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId,
+                        const DrawnBytes::Share& share);
 
   std::string targetId;      ///< The same for all who draw on it.
   std::string targetUserId;  ///< Whose it is; empty for the own user.
