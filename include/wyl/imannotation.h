@@ -100,9 +100,11 @@ class WYL_API IMAnnotation : public IModule {
   /// On whiteboards, always that of the own user, for everybody; elsewhere only here.
   virtual int clear(ClearType type) = 0;
 
-  /// Puts an image onto a whiteboard: a PNG or JPEG file, which is uploaded first. When it is there, the listener of
-  /// the drawings hears of it as if somebody else had drawn it; when it cannot be uploaded, nothing comes. This hand
-  /// may go before. 1008 without a name, 1000 for a file that is no such image, and elsewhere than on whiteboards.
+  /// Puts an image onto a whiteboard: a PNG or JPEG file of at most 64 MB, which has to stay where it is. The listener
+  /// of the drawings hears of it as if somebody else had drawn it: it is added at once and changes when it has been
+  /// uploaded, so that the others can see it. That is tried for half a minute, not counting the time without a
+  /// connection; then the image is deleted again. This hand may go before. 1008 without a name, 1000 for a file that is
+  /// no such image, and elsewhere than on whiteboards.
   virtual int setNewfile(const std::string& file) = 0;
 
   /// As `IMAnnotationInternal::getAnnotationList`.

@@ -91,7 +91,8 @@ class WYL_API IMWhiteboard : public IModule {
     /// What is drawn on it can be read until `removeBoard`.
     virtual void onRemoveBoardNotify(const std::string& /*boardId*/) {}
 
-    /// It has another title, size or background.
+    /// It has another title, size or background. Also comes for an own board whose new background cannot be uploaded,
+    /// with the former one.
     virtual void onUpdateBoardNotify(const Whiteboard& /*board*/) {}
 
     /// Its owner wants everybody to see it now.
@@ -110,8 +111,9 @@ class WYL_API IMWhiteboard : public IModule {
 
   // Of a board that is not there these answer 0 and do nothing, unless they say otherwise.
 
-  /// Announces an own board, as soon as its background is uploaded; without it when that fails. A board that is there
-  /// already stays as it is. 1008 without an id or a size. One whose `ownerId` is not the own user's stays here.
+  /// Announces an own board, as soon as its background is uploaded; when that fails, the background follows later. A
+  /// board that is there already stays as it is. 1008 without an id or a size. One whose `ownerId` is not the own
+  /// user's stays here.
   virtual int createBoard(const Whiteboard& board) = 0;
 
   /// Shows an own board to everybody. 1000 for a board that is not there, 1008 without an id.
@@ -130,7 +132,8 @@ class WYL_API IMWhiteboard : public IModule {
   virtual int getSharedBoardList(std::vector<Whiteboard>& boards) = 0;
 
   /// Uploads another background for an own board and tells everybody. 1000 for a file that cannot be read. `timeout` is
-  /// in milliseconds, from 100 to 60000, and longer for large files; with any other value it is 5000.
+  /// that of the first attempt in milliseconds, from 100 to 60000, and longer for large files; with any other value it
+  /// is 5000.
   virtual int setBackground(const std::string& boardId, const std::string& filePath, uint32_t timeout) = 0;
 
   // These change only what the lists say here; `updateBoard` tells everybody.

@@ -4,6 +4,7 @@
 
 #include <fstream>
 #include <string_view>
+#include <utility>
 
 #include "tests/support/clock.h"
 #include "tests/support/fakeimages.h"
@@ -122,6 +123,11 @@ TEST_F(AnnotationCaptureTest, DrawsOnTheScreensOfOthers) {
 
 TEST_F(AnnotationCaptureTest, PutsImagesOntoBoards) {
   const wyltest::Clock::Stop stop;
+  struct Deletions final : qelv::wyl::IMAnnotationInternal::IListener {
+    void onAnnotationDelNotify(const std::string& /*boardId*/, const std::string& /*id*/) override { ++count; }
+    int count = 0;
+  } deletions;
+  module_.setListener(&deletions);
   const wyltest::Folder folder;
   const std::string cat = folder.path("cat.png");
   std::ofstream(cat, std::ios::binary) << "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x07\xd0\0\0\x01\x90"sv;  // 2000 x 400
@@ -130,22 +136,25 @@ TEST_F(AnnotationCaptureTest, PutsImagesOntoBoards) {
   EXPECT_EQ(hand_->setNewfile(""), WYL_Error_Invalid_Arg);
   EXPECT_EQ(hand_->setNewfile("/no/file"), kBoardFailure);
   for (int i = 0; i < 3; ++i) EXPECT_EQ(hand_->setNewfile(cat), WYL_Success);
+  EXPECT_EQ(listed(hand_).size(), 3);  // The others have to wait.
   const auto finish = [this](size_t index, const std::string& url) {
     room_.onSdkThread([&] { wyltest::FakeImages::Done(images_.asked.at(index).done)(url); });
   };
   finish(0, "");
+  EXPECT_EQ(deletions.count, 1);
   room_.sendResult = WYL_Error_Network_Failure;
   finish(1, "http://service/1");
-  EXPECT_THAT(listed(hand_), IsEmpty());
   room_.sendResult = WYL_Success;
-  wyltest::Clock::skip(1'100);
+  EXPECT_EQ(hand_->undo(), WYL_Success);
   finish(2, "http://service/2");
+  EXPECT_EQ(std::exchange(room_.sent, {}).size(), 1);  // The undo.
+  wyltest::Clock::skip(1'100);
+  EXPECT_EQ(hand_->redo(), WYL_Success);
   EXPECT_THAT(listed(hand_), ElementsAre(AllOf(HasSubstr(R"("h":194.0)"), HasSubstr(R"("ox":30.0,"oy":20.0)"),
                                                HasSubstr(R"("url":"http://service/1","w":970.0)"), HasSubstr(cat)),
                                          HasSubstr(R"("ox":60.0,"oy":40.0)")));
   EXPECT_EQ(room_.sent.size(), 2);
-  EXPECT_EQ(hand_->undo(), WYL_Success);
-  EXPECT_EQ(listed(hand_).size(), 1);
+  module_.setListener(nullptr);
 }
 
 TEST_F(AnnotationCaptureTest, TakesItsPlaceFromARender) {

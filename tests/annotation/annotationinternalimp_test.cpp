@@ -5,6 +5,7 @@
 
 #include <sstream>
 
+#include "tests/support/clock.h"
 #include "tests/support/fakeimages.h"
 #include "tests/support/fakeroom.h"
 #include "wyl/resultcode.h"
@@ -260,6 +261,31 @@ TEST_F(AnnotationInternalImpTest, BeginsAnewAfterAReturn) {
   EXPECT_EQ(last_.ann2pt().objectbase().owneruserid(), "ben");
 }
 
+TEST_F(AnnotationInternalImpTest, SendsLaterWhatTheConnectionDoesNotTake) {
+  const wyltest::Clock::Stop stop;
+  for (const char* const id : {"1", "2", "3"}) module_.addAnnotationStr("board", text(id));
+  onSdkThread([this] { module_.addAnnotationModule({"board", "anna", 1000, 500, {0, 0, 500, 250}}); });
+  room_pdu::UpdateAnnotationMsg nowhere = change(1, room_pdu::annotation_tool_img, "image");
+  nowhere.mutable_img()->mutable_objectbase()->set_annotationid("image");
+  receive(nowhere);
+  receive(line("4"));
+  sent();
+
+  const auto resend = [this] {
+    onSdkThread([this] { module_.SendWhiteAnnoData("board"); });
+    return sent();
+  };
+  room_.sendResult = WYL_Error_Network_Failure;
+  EXPECT_THAT(resend(), IsEmpty());
+  room_.sendResult = WYL_Success;
+  room_.mostSent = 3;
+  wyltest::Clock::skip(1'100);
+  EXPECT_THAT(sent(), ElementsAre("2 17 ", "1 2 1", "1 2 2"));
+  module_.removeAnnotationObj("board", "3");
+  wyltest::Clock::skip(1'100);
+  EXPECT_THAT(sent(), ElementsAre("2 9 3", "1 2 4"));
+}
+
 TEST_F(AnnotationInternalImpTest, KeepsObjectsOfOneIdApart) {
   module_.addAnnotationStr("board", text("1"));
   receive(line("1"));
@@ -300,20 +326,20 @@ TEST_F(AnnotationInternalImpTest, FetchesTheImagesOfTheOthers) {
   cat.mutable_img()->mutable_im()->set_file_url("http://service/cat");
   receive(cat);
   EXPECT_THAT(heard(), ElementsAre("object cat", "text"));
-  const auto finish = [this](size_t number, const std::string& file) {
-    ASSERT_EQ(images_.asked.size(), number);
+  const auto finish = [this](const std::string& file) {
     EXPECT_EQ(images_.asked.back().what, "download http://service/cat");
     onSdkThread([&] { FakeImages::Done(images_.asked.back().done)(file); });
   };
-  for (int i = 1; i < 4; ++i) finish(i, "");
-  finish(4, "/cat.png");
-  EXPECT_THAT(heard(), ElementsAre("changed cat", "text"));
-
+  finish("");
   receive(cat);  // Its owner is here again.
+  finish("/cat.png");
+  EXPECT_THAT(heard(), ElementsAre("object cat", "text", "changed cat", "text"));
+
+  receive(cat);
   std::vector<std::string> jsons;
   module_.getAnnotationList("board", jsons);
   EXPECT_THAT(jsons, ElementsAre(testing::HasSubstr(R"("file":"/cat.png")")));
-  EXPECT_EQ(images_.asked.size(), 4);
+  EXPECT_EQ(images_.asked.size(), 2);
 
   cat.mutable_img()->mutable_im()->set_file_url("http://service/dog");
   receive(cat);

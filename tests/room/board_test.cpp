@@ -209,7 +209,7 @@ TEST_F(BoardTest, ShowsImagesToEverybody) {
   anna_->boards().createBoard(plan(""));
   ben_->hears("create Plan");
   ASSERT_EQ(anna_->putImage(write(cat)), WYL_Success);
-  anna_->sees("http");
+  anna_->hears("draw plan");  // Does not have to wait for the others.
   const auto expectCat = [&](Painter& painter) {
     painter.hears("change plan");
     const std::string file = painter.fileOfImage();
@@ -281,8 +281,6 @@ TEST_F(BoardTest, AnImageThatTheServiceDoesNotTakeFollowsLater) {
   for (int i = 0; i < 2; ++i) service_.rest().nextRequest("/uploadfile");
 
   service_.rest().answerTruly();
-  anna_->leave();
-  anna_->join();
   ben_->hears("update Plan");
   EXPECT_EQ(fetched(service_, ben_->onlyBoard().bgUrl), "an image");
   ASSERT_EQ(anna_->boards().setBackground("plan", write("another"), 5000), WYL_Success);

@@ -20,9 +20,7 @@ class FakeImages final : public rtcimp::DrawingImages {
   };
 
   Transfer upload(const std::string& file, Done done) override { return add("upload " + file, std::move(done)); }
-  Transfer download(const std::string& url, int /*timeout*/, Done done) override {
-    return add("download " + url, std::move(done));
-  }
+  Transfer download(const std::string& url, Done done) override { return add("download " + url, std::move(done)); }
 
   std::vector<Asked> asked;
 

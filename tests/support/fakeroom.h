@@ -1,12 +1,14 @@
 #ifndef TESTS_SUPPORT_FAKEROOM_H_
 #define TESTS_SUPPORT_FAKEROOM_H_
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "wyl/resultcode.h"
 #include "wyl/usermanager/usermanagerimp.h"
 
 namespace wyltest {
@@ -81,6 +83,7 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
 
   std::map<std::string, std::string> appData;
   std::vector<Sent> sent;             ///< With success.
+  size_t mostSent = SIZE_MAX;         ///< The connection takes no more.
   std::vector<std::string> removals;  ///< Of the own user: "service <reason>" or "user <who> <reason>".
 
   // RoomServices
@@ -92,6 +95,7 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
   rtcimp::DeviceId2UserId& getDeviceId2UserId() override { return owners_; }
   int isRoomWorking() const override { return working; }
   int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override {
+    if (sent.size() == mostSent) return WYL_Error_Network_Failure;
     if (sendResult == 0) sent.push_back({type, toNodeId, rtcimp::toBytes(body)});
     return sendResult;
   }

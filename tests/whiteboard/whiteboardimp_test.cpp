@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "tests/support/clock.h"
+#include "tests/support/fakeimages.h"
 #include "tests/support/fakeroom.h"
 #include "wyl/resultcode.h"
 
@@ -65,7 +66,8 @@ class WhiteboardTest : public testing::Test, private BoardAnnotations, private q
   const wyltest::Clock::Stop stop_;
   wyltest::FakeRoom room_;
   RestFulClient service_;
-  WhiteboardImp whiteboard_{room_, nullptr, *this, service_};
+  wyltest::FakeImages images_;
+  WhiteboardImp whiteboard_{room_, nullptr, *this, images_, service_};
   WindowListener* windows_;
 
  private:

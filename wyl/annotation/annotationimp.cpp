@@ -23,9 +23,9 @@ using Objects = ObjectHistory::Objects;
 /// What `ObjectHistory` calls the own user.
 const std::string kSelf;
 
-constexpr int kMostDownloads = 4;
-constexpr int kDownloadTimeout = 5'000;  // Milliseconds, of the first one.
+enum Timer { kResend, kSendUntold };
 constexpr webrtc::TimeDelta kPause = webrtc::TimeDelta::Seconds(1);
+constexpr size_t kPortion = 256 << 10;  // Between two pauses.
 
 /// Images come to lie on each other as cards do, until a new row begins.
 tagPoint cornerAfter(tagPoint corner) {
@@ -79,6 +79,7 @@ void AnnotationImp::forget() {
   isOwnKnown_ = false;
   uploads_.clear();
   downloads_.clear();
+  untold_.clear();
   tasks_.cancelAll();
 }
 
@@ -120,42 +121,53 @@ int AnnotationImp::addImage(const std::string& file) {
   image->SetLocalFile(file);
   image->start = nextCorner_;
   image->end = endOfImage(nextCorner_, size, surface_.shared);
-  image->image.emplace();
-  const std::string id = rtc::CreateRandomUuid();
-  image->image->set_id(id);
-  DrawingImages::Transfer upload = images_.upload(file, [this, id, image](const std::string& url) {
-    const auto finished = uploads_.extract(id);
-    if (url.empty()) return;
-    image->image->set_file_url(url);
-    onImageUploaded(image);
-  });
-  if (!upload) return kBoardFailure;
-  uploads_[id] = std::move(upload);
+  image->image.emplace().set_id(rtc::CreateRandomUuid());
+  image->setSurface({surface_.shared, surface_.shared, /*isZoomed=*/true});
+  image->setDisplayRect(surface_.display);
+  WYL_RETURN_IF_FAILED(add(image));
   nextCorner_ = cornerAfter(nextCorner_);
+  tell(&Listener::onAnnotationAddNotify, *image);
   return WYL_Success;
 }
 
-void AnnotationImp::onImageUploaded(const std::shared_ptr<AnnotationImg>& image) {
-  const std::shared_ptr<AnnotationObject> object = image->copy();
-  object->setSurface({surface_.shared, surface_.shared, /*isZoomed=*/true});
-  object->setDisplayRect(surface_.display);
-  if (add(object) == WYL_Success) return tell(&Listener::onAnnotationAddNotify, *object);
-  tasks_.postDelayed(0, room_.getWorkThread(), kPause, [this, image] { onImageUploaded(image); });
+/// The others get an image when they can fetch it.
+int AnnotationImp::upload(const AnnotationImg& image) {
+  const std::string& id = image.annotationId;
+  if (image.localFile().empty()) return kBoardFailure;
+  if (uploads_.contains(id)) return WYL_Success;
+  uploads_[id] = images_.upload(image.localFile(), [this, id](const std::string& url) {
+    const auto finished = uploads_.extract(id);
+    const auto uploaded = findImage(kSelf, id);
+    if (!uploaded) return;
+    uploaded->setUrl(url);
+    if (!history_.isSeen(kSelf, *uploaded)) return;  // When it comes back, it is sent, or tried again.
+    if (url.empty()) {
+      history_.removeOtherAnnotation(kSelf, id, /*takeOut=*/true);
+      return listener_.onAnnotationDelNotify(board_.boardId, id);
+    }
+    untold_.push_back(uploaded);
+    sendUntold();
+    tell(&Listener::onAnnotationUpdateNotify, *uploaded);
+  });
+  return WYL_Success;
 }
 
-void AnnotationImp::fetchImage(const std::string& drawer, const std::string& annotationId, int attempts) {
-  const auto image = std::dynamic_pointer_cast<AnnotationImg>(history_.findObject(drawer, annotationId));
-  if (!image || !image->localFile().empty() || attempts == kMostDownloads) return;
+void AnnotationImp::fetchImage(const std::string& drawer, const std::string& annotationId) {
+  const auto image = findImage(drawer, annotationId);
+  if (!image || !image->localFile().empty()) return;
   const std::string url = image->image->file_url();
-  const int timeout = kDownloadTimeout << attempts;  // A large one may need more.
-  downloads_[{drawer, annotationId}] = images_.download(url, timeout, [=, this](const std::string& file) {
+  downloads_[{drawer, annotationId}] = images_.download(url, [=, this](const std::string& file) {
     const auto finished = downloads_.extract({drawer, annotationId});
-    if (file.empty()) return fetchImage(drawer, annotationId, attempts + 1);
-    const auto waiting = std::dynamic_pointer_cast<AnnotationImg>(history_.findObject(drawer, annotationId));
-    if (!waiting || waiting->image->file_url() != url) return;
+    const auto waiting = findImage(drawer, annotationId);
+    if (file.empty() || !waiting || waiting->image->file_url() != url) return;
     waiting->SetLocalFile(file);
     if (waiting->isShown) tell(&Listener::onAnnotationUpdateNotify, *waiting);
   });
+}
+
+std::shared_ptr<AnnotationImg> AnnotationImp::findImage(const std::string& drawer,
+                                                        const std::string& annotationId) const {
+  return std::dynamic_pointer_cast<AnnotationImg>(history_.findObject(drawer, annotationId));
 }
 
 /// Each user has one at a time: a new one of the same kind is the same one elsewhere.
@@ -217,6 +229,7 @@ int AnnotationImp::redo() {
 int AnnotationImp::clear() {
   WYL_RETURN_IF_FAILED(sendCleared());
   history_.clearMyAll();
+  uploads_.clear();
   nextCorner_ = {};
   return WYL_Success;
 }
@@ -231,26 +244,29 @@ UpdateAnnotationMsg AnnotationImp::message(Operation operation, room_pdu::Annota
   return message;
 }
 
-int AnnotationImp::send(const UpdateAnnotationMsg& message) const {
+int AnnotationImp::send(const UpdateAnnotationMsg& message) {
+  sentBytes_ += message.ByteSizeLong();
   return room_.SendData(room_pdu::UPDATE_ANNOTATION_MSG, RoomServices::kServer, message);
 }
 
-int AnnotationImp::sendAdded(const AnnotationObject& object) const {
+int AnnotationImp::sendAdded(const AnnotationObject& object) {
+  const auto* const image = dynamic_cast<const AnnotationImg*>(&object);
+  if (image && image->image && image->image->file_url().empty()) return upload(*image);
   UpdateAnnotationMsg added = message(Operation::add, toAnnotationType(object.toolType));
   added.set_annotationid(object.annotationId);
   return object.CopyDataTo(added) ? send(added) : kBoardFailure;
 }
 
-int AnnotationImp::sendRemoved(const std::string& annotationId) const {
+int AnnotationImp::sendRemoved(const std::string& annotationId) {
   UpdateAnnotationMsg removed = message(Operation::remove, room_pdu::annotation_tool_eraser_line);
   removed.set_annotationid(annotationId);
   return send(removed);
 }
 
-int AnnotationImp::sendCleared() const { return send(message(Operation::remove, room_pdu::annotation_tool_clear)); }
+int AnnotationImp::sendCleared() { return send(message(Operation::remove, room_pdu::annotation_tool_clear)); }
 
 /// What an eraser has erased is there when the eraser is not.
-int AnnotationImp::sendPresence(const AnnotationObject& object, bool isThere) const {
+int AnnotationImp::sendPresence(const AnnotationObject& object, bool isThere) {
   const auto* const eraser = dynamic_cast<const AnnotationEraser*>(&object);
   if (!eraser) return isThere ? sendAdded(object) : sendRemoved(object.annotationId);
   for (const Object& erased : eraser->getErasedObjects()) WYL_RETURN_IF_FAILED(sendPresence(*erased, !isThere));
@@ -260,14 +276,33 @@ int AnnotationImp::sendPresence(const AnnotationObject& object, bool isThere) co
 /// Messages of the last moments before a loss may never have arrived, so the own drawing begins anew.
 void AnnotationImp::resendBoardAnnotations() {
   isOwnKnown_ = history_.hasDrawn(kSelf);
-  if (isOwnKnown_ && sendCleared() != WYL_Success) return;
-  Objects objects = shown(history_.getMyAnnotation());
+  if (isOwnKnown_ && sendCleared() == WYL_Error_Network_Failure) {
+    return tryAgain(kResend, [this] { resendBoardAnnotations(); });
+  }
+  untold_ = history_.getMyAnnotation();
   if (board_.ownerId == room_.getSelfUser().userId) {
-    std::ranges::move(shown(history_.getOtherAnnotation()), std::back_inserter(objects));
+    std::ranges::move(history_.getOtherAnnotation(), std::back_inserter(untold_));
   }
-  for (const Object& object : objects) {
-    if (sendAdded(*object) != WYL_Success) return;  // The next return to the room tries again.
-  }
+  sendUntold();
+}
+
+/// The connection takes only so much at a time, and others may have drawn more than goes over it while the own user has
+/// something to say. What it never takes is left out.
+void AnnotationImp::sendUntold() {
+  const size_t sentBefore = sentBytes_;
+  const auto isTold = [&](const Object& object) {
+    const bool isOwn = object->userId == room_.getSelfUser().userId;
+    if (!history_.isSeen(isOwn ? kSelf : object->userId, *object)) return true;
+    if (!isOwn && sentBytes_ - sentBefore > kPortion) return false;
+    return sendAdded(*object) != WYL_Error_Network_Failure;
+  };
+  untold_.erase(untold_.begin(), std::ranges::find_if_not(untold_, isTold));
+  if (!untold_.empty()) tryAgain(kSendUntold, [this] { sendUntold(); });
+}
+
+void AnnotationImp::tryAgain(int timer, PostedTasks::Timer attempt) {
+  tasks_.cancel(timer);
+  tasks_.postDelayed(timer, room_.getWorkThread(), kPause, std::move(attempt));
 }
 
 void AnnotationImp::HandleWhiteBoardAnnotation(const UpdateAnnotationMsg& message) {
@@ -337,7 +372,7 @@ void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
   const std::string& drawer = isOwn ? kSelf : object->userId;
   const Object known = history_.findObject(drawer, object->annotationId);  // Maybe for long, with its image.
   tell(isUpdate ? &Listener::onAnnotationUpdateNotify : &Listener::onAnnotationAddNotify, known ? *known : *object);
-  if (tool == AnnotationToolType::img) fetchImage(drawer, object->annotationId, /*attempts=*/0);
+  if (tool == AnnotationToolType::img) fetchImage(drawer, object->annotationId);
 }
 
 /// Objects change here while the application looks at them elsewhere.

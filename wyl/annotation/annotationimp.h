@@ -21,7 +21,8 @@ namespace rtcimp {
 /// "SDKThread".
 ///
 /// Each user changes his own objects only, and his messages arrive in their order. So everybody comes to the same
-/// drawing, whatever comes twice and however late somebody learns of it. Nothing changes here that could not be sent.
+/// drawing, whatever comes twice and however late somebody learns of it. Nothing changes here that could not be sent,
+/// but an own image is here before the others can fetch it.
 class AnnotationImp final : public Drawing {
  public:
   /// Hears what others do, and of own images.
@@ -68,19 +69,22 @@ class AnnotationImp final : public Drawing {
   enum class Operation : uint32_t { add = 1, remove = 2, update = 3 };
   using ObjectCallback = void (Listener::*)(const std::string& boardId, const Object& object);
 
-  void onImageUploaded(const std::shared_ptr<AnnotationImg>& image);
-  /// Of somebody's object; `attempts` were in vain.
-  void fetchImage(const std::string& drawer, const std::string& annotationId, int attempts);
+  int upload(const AnnotationImg& image);
+  void fetchImage(const std::string& drawer, const std::string& annotationId);
+  /// Null when the object is none, or not there.
+  std::shared_ptr<AnnotationImg> findImage(const std::string& drawer, const std::string& annotationId) const;
 
   int replaceHighlight(AnnotationObject& object);
   int erase(ObjectHistory::Objects objects, int result);
 
   room_pdu::UpdateAnnotationMsg message(Operation operation, room_pdu::AnnotationType type) const;
-  int send(const room_pdu::UpdateAnnotationMsg& message) const;
-  int sendAdded(const AnnotationObject& object) const;
-  int sendRemoved(const std::string& annotationId) const;
-  int sendCleared() const;
-  int sendPresence(const AnnotationObject& object, bool isThere) const;
+  int send(const room_pdu::UpdateAnnotationMsg& message);
+  int sendAdded(const AnnotationObject& object);
+  int sendRemoved(const std::string& annotationId);
+  int sendCleared();
+  int sendPresence(const AnnotationObject& object, bool isThere);
+  void sendUntold();
+  void tryAgain(int timer, PostedTasks::Timer attempt);
 
   void HandleUpdate(const room_pdu::UpdateAnnotationMsg& message, const std::string& drawer);
   void HandleObject(const room_pdu::UpdateAnnotationMsg& message);
@@ -95,8 +99,11 @@ class AnnotationImp final : public Drawing {
   ObjectHistory history_;
   bool isOwnKnown_ = false;  // What the own user has drawn is here, whatever the service remembers of it.
 
+  ObjectHistory::Objects untold_;  // What the others have yet to hear of.
+  size_t sentBytes_ = 0;
+
   tagPoint nextCorner_;                                                               // Of the next image.
-  std::map<std::string, DrawingImages::Transfer> uploads_;                            // By the id of the image.
+  std::map<std::string, DrawingImages::Transfer> uploads_;                            // By object.
   std::map<std::pair<std::string, std::string>, DrawingImages::Transfer> downloads_;  // By drawer and object.
   PostedTasks tasks_;
 };

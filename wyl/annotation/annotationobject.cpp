@@ -124,6 +124,11 @@ void AnnotationImg::copyShape(const AnnotationObject& other) {
   image = shape->image;
 }
 
+void AnnotationImg::setUrl(const std::string& url) {
+  forgetText();
+  image->set_file_url(url);
+}
+
 void AnnotationImg::SetLocalFile(const std::string& file) {
   forgetText();
   localFile_ = file;

@@ -168,6 +168,8 @@ class AnnotationImg final : public Annotation2Point {
   bool CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const override;
   bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) override;
 
+  /// Where others can fetch it.
+  void setUrl(const std::string& url);
   void SetLocalFile(const std::string& file);
   const std::string& localFile() const { return localFile_; }
 

@@ -62,7 +62,7 @@ RoomImp::RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId
       recorders_(*this),
       images_(*this, host.restClient()),
       annotations_(*this, images_),
-      whiteboard_(*this, &annotations_, annotations_, host.restClient()),
+      whiteboard_(*this, &annotations_, annotations_, images_, host.restClient()),
       entry_(host, options_, visitor_, manager.farewells(), *this) {
   WYL_LOG_OF(this, INFO) << "room construction: roomId=" << roomId << ",userId=" << userId;
   reports_.setStatisticSource([this](statistic_pdu::StatisticDataInfo& report) {

@@ -10,7 +10,9 @@
 namespace rtcimp {
 namespace {
 
-constexpr int kUploadTimeout = 5'000;  // Milliseconds; large files get more.
+constexpr int kTimeout = 5'000;  // Milliseconds, of the first attempt; large files get more.
+
+constexpr uintmax_t kLargestImage = 64 << 20;  // The kit's HTTP client takes no more, so others could not fetch it.
 
 /// For this user's eyes only; empty when there can be none.
 std::string newFolder() {
@@ -27,8 +29,10 @@ ImageFiles::~ImageFiles() {
 }
 
 ImageFiles::Transfer ImageFiles::upload(const std::string& file, Done done) {
-  const auto begin = [this, file](Done uploaded) {
-    return files_.uploadfile(file, room_.getRoomToken(), kUploadTimeout,
+  const auto begin = [this, file](int /*failures*/, Done uploaded) -> RestFulClient::Call {
+    std::error_code error;
+    if (std::filesystem::file_size(file, error) > kLargestImage) return nullptr;
+    return files_.uploadfile(file, room_.getRoomToken(), kTimeout,
                              [uploaded = std::move(uploaded)](int result, const std::string& url) {
                                uploaded(result == WYL_Success ? FileUrls::withoutToken(url) : "");
                              });
@@ -36,11 +40,12 @@ ImageFiles::Transfer ImageFiles::upload(const std::string& file, Done done) {
   return uploads_.add(begin, std::move(done));
 }
 
-ImageFiles::Transfer ImageFiles::download(const std::string& url, int timeout, Done done) {
-  if (folder_.empty()) folder_ = newFolder();
-  if (folder_.empty()) return nullptr;
-  const auto begin = [this, url, timeout](Done downloaded) {
-    return files_.downloadfile(urls_.withToken(url, room_.getRoomToken()), folder_, timeout, std::move(downloaded));
+ImageFiles::Transfer ImageFiles::download(const std::string& url, Done done) {
+  const auto begin = [this, url](int failures, Done downloaded) -> RestFulClient::Call {
+    if (folder_.empty()) folder_ = newFolder();
+    if (folder_.empty()) return nullptr;
+    return files_.downloadfile(urls_.withToken(url, room_.getRoomToken()), folder_, kTimeout << failures,
+                               std::move(downloaded));
   };
   return downloads_.add(begin, std::move(done));
 }

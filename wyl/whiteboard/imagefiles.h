@@ -19,14 +19,15 @@ class ImageFiles final : public DrawingImages {
   ~ImageFiles();
 
   Transfer upload(const std::string& file, Done done) override;
-  Transfer download(const std::string& url, int timeout, Done done) override;
+  Transfer download(const std::string& url, Done done) override;
 
  private:
   RoomServices& room_;
   WhiteBoardTransferFile files_;
   FileUrls urls_;
   std::string folder_;  // Empty until there is something to put there.
-  TransferQueue uploads_, downloads_;
+  TransferQueue uploads_{room_, /*mostFailures=*/6};
+  TransferQueue downloads_{room_, /*mostFailures=*/4};
 };
 
 }  // namespace rtcimp

@@ -52,8 +52,13 @@ bool isHonest(const room_pdu::UpdateBoardMsg& message, const User& sender) {
 }  // namespace
 
 WhiteboardImp::WhiteboardImp(RoomServices& room, qelv::wyl::IMAnnotationInternal* annotations,
-                             BoardAnnotations& drawings, RestFulClient& service)
-    : RoomModuleInternal(room), annotations_(annotations), drawings_(drawings), files_(service), urls_(service) {
+                             BoardAnnotations& drawings, DrawingImages& images, RestFulClient& service)
+    : RoomModuleInternal(room),
+      annotations_(annotations),
+      drawings_(drawings),
+      images_(images),
+      files_(service),
+      urls_(service) {
   drawings.setWindowListener(this);
   handle(room_pdu::UPDATE_ANNOTATION_MSG, From::service | participant | stranger, &WhiteboardImp::HandleAnnotation);
   handle(room_pdu::UPDATE_BOARD_MSG, From::service | participant | stranger, &WhiteboardImp::HandleBoard);
@@ -146,7 +151,7 @@ int WhiteboardImp::setBackground(const std::string& boardId, const std::string& 
   }
   int result = WYL_Success;
   change(boardId, [&](Board& board) {
-    if (isOwn(board)) result = upload(board, filePath, static_cast<int>(timeout), /*mayRetry=*/false);
+    if (isOwn(board)) result = upload(board, filePath, static_cast<int>(timeout));
   });
   return result;
 }
@@ -276,32 +281,37 @@ void WhiteboardImp::allowDrawing(const Whiteboard& record) {
 /// Of an own board that was created with a file.
 void WhiteboardImp::uploadFirstBackground(Board& board) {
   if (board.file.empty() || board.upload || !isOwn(board)) return;
-  if (upload(board, board.file, kFirstTimeout, /*mayRetry=*/true) != WYL_Success) board.file.clear();
+  if (upload(board, board.file, kFirstTimeout) != WYL_Success) board.file.clear();
 }
 
-int WhiteboardImp::upload(Board& board, const std::string& file, int timeout, bool mayRetry) {
-  RestFulClient::Call call =
-      files_.uploadfile(file, room_.getRoomToken(), timeout,
-                        [this, boardId = board.record.boardId, mayRetry](int result, const std::string& url) {
-                          onUploaded(boardId, result, url, mayRetry);
-                        });
+int WhiteboardImp::upload(Board& board, const std::string& file, int timeout) {
+  RestFulClient::Call call = files_.uploadfile(
+      file, room_.getRoomToken(), timeout, [this, boardId = board.record.boardId](int result, const std::string& url) {
+        onUploaded(boardId, result == WYL_Success ? url : "");
+      });
   if (!call) return kBoardFailure;
+  board.file = file;
   board.upload = std::move(call);  // In place of one that may be under way.
-  if (!board.file.empty()) board.file = file;
+  board.isFirstTry = true;
   return WYL_Success;
 }
 
-void WhiteboardImp::onUploaded(const std::string& boardId, int result, const std::string& url, bool mayRetry) {
+/// The others need not wait for a board until its background is there.
+void WhiteboardImp::onUploaded(const std::string& boardId, const std::string& url) {
   Board& board = boards_.at(boardId);
-  const RestFulClient::Call finished = std::move(board.upload);
-  const bool isStored = result == WYL_Success && !url.empty();
-  if (isStored) {
+  const DrawingImages::Transfer finished = std::move(board.upload);
+  if (!url.empty()) {
     board.file.clear();
     board.record.bgUrl = FileUrls::withoutToken(url);
     board.hasNews = board.isKnown;
+  } else if (std::exchange(board.isFirstTry, false)) {
+    board.upload =
+        images_.upload(board.file, [this, boardId](const std::string& later) { onUploaded(boardId, later); });
+  } else {
+    board.file.clear();
+    notify(&IListener::onUpdateBoardNotify, shown(board));
   }
   tellRoom();
-  if (!isStored && mayRetry) upload(board, board.file, kUsualTimeout, /*mayRetry=*/false);
 }
 
 void WhiteboardImp::tellRoom() {
@@ -315,7 +325,7 @@ void WhiteboardImp::tellRoom() {
 
 bool WhiteboardImp::tellRoom(Board& board) {
   const bool isOwnBoard = isOwn(board);
-  if (board.isRemoved || (isOwnBoard && !board.isAnnounced && board.upload)) return true;
+  if (board.isRemoved || (isOwnBoard && !board.isAnnounced && board.upload && board.isFirstTry)) return true;
   if (removals_.contains(board.record.boardId)) return false;  // That comes first.
   if (isOwnBoard && !board.isAnnounced) {
     if (!send(BoardOperation::add, board.record)) return false;

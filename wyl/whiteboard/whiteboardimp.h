@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "wyl/annotation/boardannotations.h"
+#include "wyl/annotation/drawingimages.h"
 #include "wyl/imannotationinternal.h"
 #include "wyl/imwhiteboard.h"
 #include "wyl/whiteboard/boardpdu.h"
@@ -27,7 +28,7 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
   using Whiteboard = qelv::wyl::Whiteboard;
 
   WhiteboardImp(RoomServices& room, qelv::wyl::IMAnnotationInternal* annotations, BoardAnnotations& drawings,
-                RestFulClient& service);
+                DrawingImages& images, RestFulClient& service);
 
   int createBoard(const Whiteboard& board) override;
   int shareBoard(const std::string& boardId) override;
@@ -52,7 +53,8 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
   struct Board {
     Whiteboard record;  // Its background is what the service has, without a token.
     std::string file;   // The background that the service does not have yet.
-    RestFulClient::Call upload;
+    DrawingImages::Transfer upload;
+    bool isFirstTry = false;  // Of `upload`.
     bool isShared = false;
     bool isRemoved = false;  // By its owner; what is drawn on it can still be read.
 
@@ -89,8 +91,8 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
   void allowDrawing(const Whiteboard& record);
 
   void uploadFirstBackground(Board& board);
-  int upload(Board& board, const std::string& file, int timeout, bool mayRetry);
-  void onUploaded(const std::string& boardId, int result, const std::string& url, bool mayRetry);
+  int upload(Board& board, const std::string& file, int timeout);
+  void onUploaded(const std::string& boardId, const std::string& url);
 
   void tellRoom();
   bool tellRoom(Board& board);
@@ -113,6 +115,7 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
 
   qelv::wyl::IMAnnotationInternal* const annotations_;
   BoardAnnotations& drawings_;
+  DrawingImages& images_;
   WhiteBoardTransferFile files_;
   FileUrls urls_;
 
