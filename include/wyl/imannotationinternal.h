@@ -37,7 +37,7 @@ using AnnotationObjectPtr = std::shared_ptr<const rtcimp::AnnotationObject>;
 ///
 /// An image comes with `IMAnnotation::setNewfile`. Its text has `"imginfo"`, with its place ("ox", "oy", "w", "h") and
 /// a local "file", which is empty until the image is here: then the object is told as changed. The file stays as long
-/// as the room.
+/// as the room, unless the images of a room take more than 512 MB: those that came first go then.
 ///
 /// A call for a board that is not there answers 1000: one of somebody else is there from `onCreateBoardNotify` on.
 class WYL_API IMAnnotationInternal : public IModule {

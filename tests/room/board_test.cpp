@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <chrono>
+#include <filesystem>
 #include <fstream>
 #include <memory>
 #include <string>
@@ -219,6 +221,16 @@ TEST_F(BoardTest, ShowsImagesToEverybody) {
   expectCat(*ben_);
   late_->join();
   expectCat(*late_);
+
+  // Images do not fill the disk.
+  const std::filesystem::path first = ben_->fileOfImage(), old = first.parent_path() / "old";
+  std::ofstream(old).close();
+  std::filesystem::resize_file(old, 512 << 20);
+  std::filesystem::last_write_time(old, std::filesystem::last_write_time(first) - std::chrono::hours(1));
+  anna_->putImage(write(cat));
+  ben_->hears("change plan");
+  EXPECT_TRUE(exists(first));
+  EXPECT_FALSE(exists(old));
 }
 
 TEST_F(BoardTest, HasTheSameTitleForEverybodyWhoeverChangesIt) {

@@ -1,9 +1,11 @@
 #include "wyl/whiteboard/imagefiles.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <system_error>
 #include <utility>
+#include <vector>
 
 #include "wyl/resultcode.h"
 
@@ -13,12 +15,30 @@ namespace {
 constexpr int kTimeout = 5'000;  // Milliseconds, of the first attempt; large files get more.
 
 constexpr uintmax_t kLargestImage = 64 << 20;  // The kit's HTTP client takes no more, so others could not fetch it.
+constexpr uintmax_t kMostDownloaded = 512 << 20;
 
 /// For this user's eyes only; empty when there can be none.
 std::string newFolder() {
   std::error_code error;
   std::string path = std::filesystem::temp_directory_path(error) / "wyl-images-XXXXXX";
   return !error && mkdtemp(path.data()) ? path : "";
+}
+
+/// Others decide how many images there are. Those that came first go first.
+void keepWithinLimit(const std::string& folder) {
+  std::error_code ignored;
+  std::vector<std::filesystem::directory_entry> files;
+  uintmax_t size = 0;
+  for (const auto& file : std::filesystem::directory_iterator(folder, ignored)) {
+    files.push_back(file);
+    size += file.file_size(ignored);
+  }
+  std::ranges::sort(files, {}, [&](const auto& file) { return file.last_write_time(ignored); });
+  for (const auto& oldest : files) {
+    if (size <= kMostDownloaded) return;
+    size -= oldest.file_size(ignored);
+    std::filesystem::remove(oldest, ignored);
+  }
 }
 
 }  // namespace
@@ -45,7 +65,10 @@ ImageFiles::Transfer ImageFiles::download(const std::string& url, Done done) {
     if (folder_.empty()) folder_ = newFolder();
     if (folder_.empty()) return nullptr;
     return files_.downloadfile(urls_.withToken(url, room_.getRoomToken()), folder_, kTimeout << failures,
-                               std::move(downloaded));
+                               [this, downloaded = std::move(downloaded)](const std::string& file) {
+                                 keepWithinLimit(folder_);
+                                 downloaded(file);
+                               });
   };
   return downloads_.add(begin, std::move(done));
 }

@@ -12,7 +12,7 @@
 namespace rtcimp {
 
 /// The images in a room's drawings are files of the room, as the backgrounds of its boards are. What was downloaded
-/// goes with the room.
+/// goes with the room, or when there is too much of it.
 class ImageFiles final : public DrawingImages {
  public:
   ImageFiles(RoomServices& room, RestFulClient& service) : room_(room), files_(service), urls_(service) {}
