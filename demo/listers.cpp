@@ -34,7 +34,22 @@ void RoomLister::onJoinResult(int result) {
 void RoomLister::onLeaveIndication(int reason, const std::string& /*fromUserId*/) { emit ended(reason); }
 
 void RoomLister::onConnectionStatus(ConnectionStatus status) {
-  if (status == ConnectionStatus::connectFailed) emit ended(WYL_Error_Network_Failure);
+  switch (status) {
+    case ConnectionStatus::connecting:
+    case ConnectionStatus::connected:
+      isRoomReached_ = status == ConnectionStatus::connected;
+      break;
+    case ConnectionStatus::dataconnecting:
+    case ConnectionStatus::dataconnected:
+      areMediaReached_ = status == ConnectionStatus::dataconnected;
+      break;
+    case ConnectionStatus::connectFailed:
+      emit ended(WYL_Error_Network_Failure);
+      return;
+    default:
+      return;
+  }
+  emit reached(isRoomReached_ && areMediaReached_);
 }
 
 void VideoLister::onPublishCameraNotify(const Camera& camera) {

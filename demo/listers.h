@@ -34,9 +34,12 @@ class RoomLister : public QObject, public qelv::wyl::IRoom::IListener {
   void joined(int result);
   /// By somebody else, or because the service is gone.
   void ended(int reason);
+  /// Whether the room and its media can be reached at present.
+  void reached(bool isComplete);
 
  private:
   qelv::wyl::IRoom& room_;
+  bool isRoomReached_ = true, areMediaReached_ = true;
 };
 
 /// Shows the own camera in one render, and in another one the cameras of others, one after the other.

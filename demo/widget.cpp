@@ -99,6 +99,8 @@ void Widget::joinRoomClicked() {
   videoLister_ = std::make_unique<VideoLister>(*IMVideo::getVideo(room_), local_.get(), remote_.get());
   audioLister_ = std::make_unique<AudioLister>(*IMAudio::getAudio(room_));
   connect(roomLister_.get(), &RoomLister::joined, &stay_, [this](int result) { onJoinResult(result); });
+  connect(roomLister_.get(), &RoomLister::reached, &stay_,
+          [this](bool isComplete) { showStatus(isComplete ? tr("房间加入成功") : tr("正在连接，请稍候")); });
   connect(roomLister_.get(), &RoomLister::ended, &stay_, [this](int reason) { onEnded(reason); });
   const auto follow = [this](auto* lister, auto signal, Switch& which, bool on) {
     connect(lister, signal, &stay_, [this, &which, on](int result) { onTurned(which, on, result); });
@@ -108,6 +110,7 @@ void Widget::joinRoomClicked() {
   follow(audioLister_.get(), &AudioLister::opened, microphone_, true);
   follow(audioLister_.get(), &AudioLister::closed, microphone_, false);
 
+  room_->setOption(qelv::wyl::ro_rejoin_window, "-1");  // Who has had enough of waiting presses a button.
   const int result = room_->join({.userId = settings_.user, .userName = ui_->nameText->text().toStdString()}, "");
   if (result != WYL_Success) onJoinResult(result);
 }

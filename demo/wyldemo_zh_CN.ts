@@ -71,5 +71,9 @@
         <source>房间加入成功</source>
         <translation>房间加入成功</translation>
     </message>
+    <message>
+        <source>正在连接，请稍候</source>
+        <translation>正在连接，请稍候</translation>
+    </message>
 </context>
 </TS>

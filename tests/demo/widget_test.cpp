@@ -152,6 +152,14 @@ TEST_F(DemoTest, ShowsTheNextCameraWhenOneEnds) {
   EXPECT_TRUE(shows("remoteRender", Picture::none));
 }
 
+TEST_F(DemoTest, SaysWhileTheServiceIsOutOfReach) {
+  join();
+  service_.staySilent(true);
+  EXPECT_TRUE(says("正在连接，请稍候"));
+  service_.staySilent(false);
+  EXPECT_TRUE(says("房间加入成功"));
+}
+
 TEST_F(DemoTest, PicturesGrowWithTheWindow) {
   const auto anna = person("anna", 2);
   join();
