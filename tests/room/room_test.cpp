@@ -458,6 +458,18 @@ TEST_F(RoomTest, HearsOnceThatItWasClosedAndStaysOut) {
   EXPECT_THAT(bob.heard(), Contains(StartsWith("onLeaveIndication")).Times(1));
 }
 
+TEST_F(RoomTest, LooksForNoMediaServerAfterARemoval) {
+  service_.media().staySilent(true);
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onConnectionStatus 4");
+  service_.room("lobby").remove("anna", 804);
+  anna.hears("onLeaveIndication 804 ");
+  wyltest::Clock::skip(30'000);
+  endEngine();
+  EXPECT_THAT(anna.heard(), Not(Contains("onConnectionStatus 3")));
+}
+
 TEST_F(RoomTest, StaysOutAfterARemovalWhateverTheServerForgets) {
   Participant anna("lobby", "anna");
   anna.join();

@@ -493,6 +493,7 @@ void RoomImp::KickoutByOthers(int reason, const std::string& fromUserId) {
 void RoomImp::tellRemoval(int reason, const std::string& fromUserId) {
   entry_.stayOut();
   if (std::exchange(isRemoved_, true)) return;
+  media_.leave();  // The media server does not let this user in any more, however long one asks.
   WYL_LOG_OF(this, INFO) << "result=" << reason << ",fromId=" << fromUserId;
   notify(&IListener::onLeaveIndication, reason, fromUserId);
 }
