@@ -169,7 +169,7 @@ void restartWithKit(benchmark::State& state) {
     const auto begin = Clock::now();
     std::this_thread::sleep_for(kPause);  // Until the last picture on the way has come.
     const int before = call.view.pictures();
-    while (call.view.pictures() <= before + 1) std::this_thread::sleep_for(milliseconds(1));  // The first one is black.
+    while (call.view.pictures() == before) std::this_thread::sleep_for(milliseconds(1));
     times.add(begin);
   }
 }

@@ -35,8 +35,8 @@ class Screen final : public qelv::wyl::IVideoRender {
     pictures_.takeAll();
     pictures_.next([](bool isBlack) { return !isBlack; }, "picture");
   }
-  void turnsBlack() {
-    pictures_.next([](bool isBlack) { return isBlack; }, "black picture");
+  bool wasBlack() const {
+    return !pictures_.all([](bool isBlack) { return isBlack; }).empty();
   }
 
  private:
@@ -189,9 +189,11 @@ TEST_F(RoomMediaTest, EverythingComesBackWhenTheServerHasForgottenIt) {
   screen.showsPicture();
 
   service_.room().forget();
-  screen.turnsBlack();
+  ben.hearsAsParticipant("onConnectionStatus 1");
   wyltest::Clock::skip(3000);  // After which lost connections are renewed.
+  ben.hearsAsParticipant("onConnectionStatus 5");
   screen.showsPicture();
+  EXPECT_FALSE(screen.wasBlack());
   EXPECT_EQ(ben.countOf("onPublishVideoNotify anna anna-camera 640x360"), 1);
 }
 
@@ -202,7 +204,7 @@ TEST_F(RoomMediaTest, PicturesGoOnWhenOnlyTheMediaServerHasForgottenEverybody) {
 
   for (const int nodeId : service_.media().connected()) service_.media().dismiss(nodeId);
   ben.hearsAsParticipant("onConnectionStatus 4");
-  screen.turnsBlack();
+  ben.hearsAsParticipant("onConnectionStatus 5");
   screen.showsPicture();
 }
 

@@ -62,10 +62,7 @@ int McuStreamSession::reconnect(ConnectionSink* sink) {
   WYL_LOG_OF(this, INFO) << "sink=" << LoggedObject{sink};
   connectionSink_ = sink;
   requests_.dropAll();
-  for (const Resource& lost : resources_.List([](const StreamResource& media) { return media.isSubed(); })) {
-    if (lost->mediaId.type != MediaType::audio) renders_.NodifyVideoOff(lost->mediaId);
-  }
-  resources_.SaveRecoverStreamResources();
+  resources_.SaveRecoverStreamResources();  // Renders keep their last pictures meanwhile.
   taps_.update();
   returnBy_ = std::numeric_limits<int64_t>::max();
   if (resources_.HasRecoverStreamResource()) expectReturn(kTimeToReturn);

@@ -152,6 +152,7 @@ void RemoteMedia::onUserLeft(uint32_t nodeId) {
 void RemoteMedia::endReturn() {
   for (const Resource& lost : parts_.resources.GiveUpRecovery()) {
     const MediaId& media = lost->mediaId;
+    if (media.type != MediaType::audio) parts_.renders.NodifyVideoOff(media);
     for (int call = 0; call < lost->calls; ++call) parts_.sinks.onSubscription(media, WYL_Error_Not_Found);
     if (isSubscribedByItself(media)) {
       parts_.sinks.onUnSubscription(media, WYL_Success);
