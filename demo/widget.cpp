@@ -54,8 +54,7 @@ Widget::Widget(Settings settings) : settings_(std::move(settings)), ui_(std::mak
   connect(ui_->attachLocal, &QPushButton::clicked, this, &Widget::videoClicked);
   connect(ui_->audioBtn, &QPushButton::clicked, this, &Widget::audioClicked);
   connect(ui_->leaveBtn, &QPushButton::clicked, this, &Widget::leaveClicked);
-  connect(&engineLister_, &engineLister::initialised, this,
-          [this](int result) { showStatus(result == WYL_Success ? tr("初始化引擎成功") : tr("初始化引失败")); });
+  connect(&engineLister_, &engineLister::initialised, this, &Widget::onInitResult);
   probeLibrary();
 }
 
@@ -85,8 +84,10 @@ void Widget::resizeEvent(QResizeEvent* event) {
 
 void Widget::initEngClicked() {
   IWYLEngine::setLogParams("verbose", settings_.log);
-  IWYLEngine::Instance()->init(&engineLister_, ui_->serverText->text().toStdString(), settings_.accessKey,
-                               settings_.secretKey);
+  showWaiting();
+  const int result = IWYLEngine::Instance()->init(&engineLister_, ui_->serverText->text().toStdString(),
+                                                  settings_.accessKey, settings_.secretKey);
+  if (result != WYL_Success) onInitResult(result);
 }
 
 void Widget::joinRoomClicked() {
@@ -100,7 +101,7 @@ void Widget::joinRoomClicked() {
   audioLister_ = std::make_unique<AudioLister>(*IMAudio::getAudio(room_));
   connect(roomLister_.get(), &RoomLister::joined, &stay_, [this](int result) { onJoinResult(result); });
   connect(roomLister_.get(), &RoomLister::reached, &stay_,
-          [this](bool isComplete) { showStatus(isComplete ? tr("房间加入成功") : tr("正在连接，请稍候")); });
+          [this](bool isComplete) { isComplete ? showStatus(tr("房间加入成功")) : showWaiting(); });
   connect(roomLister_.get(), &RoomLister::ended, &stay_, [this](int reason) { onEnded(reason); });
   const auto follow = [this](auto* lister, auto signal, Switch& which, bool on) {
     connect(lister, signal, &stay_, [this, &which, on](int result) { onTurned(which, on, result); });
@@ -111,6 +112,7 @@ void Widget::joinRoomClicked() {
   follow(audioLister_.get(), &AudioLister::closed, microphone_, false);
 
   room_->setOption(qelv::wyl::ro_rejoin_window, "-1");  // Who has had enough of waiting presses a button.
+  showWaiting();
   const int result = room_->join({.userId = settings_.user, .userName = ui_->nameText->text().toStdString()}, "");
   if (result != WYL_Success) onJoinResult(result);
 }
@@ -131,7 +133,13 @@ void Widget::audioClicked() {
   if (result != WYL_Success) onTurned(microphone_, !microphone_.isOn, result);
 }
 
-void Widget::leaveClicked() { leave(); }
+void Widget::leaveClicked() {
+  if (!room_) return;
+  leave();
+  showStatus(tr("已离开房间"));
+}
+
+void Widget::onInitResult(int result) { showStatus(result == WYL_Success ? tr("初始化引擎成功") : tr("初始化引失败")); }
 
 void Widget::onJoinResult(int result) {
   if (result != WYL_Success) return showStatus(tr("房间加入失败"));
@@ -163,6 +171,8 @@ void Widget::leave() {
   camera_.set(false);
   microphone_.set(false);
 }
+
+void Widget::showWaiting() { showStatus(tr("正在连接，请稍候")); }
 
 void Widget::showStatus(const QString& text) {
   ui_->errLab->setText(text);

@@ -40,11 +40,13 @@ class Widget : public QWidget {
   void audioClicked();
   void leaveClicked();
 
+  void onInitResult(int result);
   void onJoinResult(int result);
   void onEnded(int reason);
   void onTurned(Switch& which, bool on, int result);
   void leave();
 
+  void showWaiting();
   void showStatus(const QString& text);
   void showError(const QString& what, int result);
 

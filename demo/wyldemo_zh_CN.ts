@@ -75,5 +75,9 @@
         <source>正在连接，请稍候</source>
         <translation>正在连接，请稍候</translation>
     </message>
+    <message>
+        <source>已离开房间</source>
+        <translation>已离开房间</translation>
+    </message>
 </context>
 </TS>
