@@ -5,6 +5,7 @@
 
 #include <GL/glx.h>
 #include <X11/Xmd.h>
+#include <X11/extensions/render.h>
 // Uses the one above.
 #include <GL/glxproto.h>
 
@@ -12,12 +13,18 @@ namespace platform {
 namespace {
 
 XErrorHandler appKitHandler;
-int firstGlxError;
+int firstGlxError, firstRenderError;
+
+/// What was to be made for a missing window is missing, too.
+bool isOfMissingWindow(int code) {
+  return code == BadWindow || code == BadDrawable || code == BadPixmap || code == firstGlxError + GLXBadWindow ||
+         code == firstRenderError + BadPicture;
+}
 
 int handleError(Display* display, XErrorEvent* error) {
-  const int code = error->error_code;
-  const bool isMissing = code == BadWindow || code == BadDrawable || code == firstGlxError + GLXBadWindow;
-  return isMissing ? 0 : appKitHandler(display, error);
+  @autoreleasepool {
+    return isOfMissingWindow(error->error_code) ? 0 : appKitHandler(display, error);
+  }
 }
 
 }  // namespace
@@ -29,8 +36,9 @@ Window xWindowOf(NSWindow* window) {
 }
 
 void ignoreMissingWindows() {
-  int firstEvent;
+  int opcode, firstEvent;
   glXQueryExtension(appKitDisplay(), &firstGlxError, &firstEvent);
+  XQueryExtension(appKitDisplay(), "RENDER", &opcode, &firstEvent, &firstRenderError);
   appKitHandler = XSetErrorHandler(&handleError);
 }
 

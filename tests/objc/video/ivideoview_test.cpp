@@ -73,6 +73,7 @@ TEST(VideoViewTest, StaysQuietWhenItsWindowGoesFirst) {
       for (; !end.stop_requested(); ++shown) render->RenderFrame(green.get());
     });
     EXPECT_TRUE(runLoopUntil([&] { return widget->shows(kGreen, 9, 9); }));
+    widget->resize(400 + round, 300);  // The view makes itself as large, whenever it hears of that.
     widget.reset();
     shown = 0;
     EXPECT_TRUE(runLoopUntil([&] { return shown > round * 1000; }));
