@@ -1,5 +1,5 @@
-// An application of AppKit that shows whoever comes: with_objc <address of the service>. The test builds it, and does
-// not run it: it needs a display.
+// An application of AppKit that shows whoever comes: with_objc -service <address>. AppKit takes other arguments for
+// documents to open. The test builds it, and does not run it: it needs a display.
 #import <AppKit/AppKit.h>
 #import <wyl/objc/wylvideorendereradapter.h>
 #import <wyl/objc/wylvideoview.h>
@@ -27,7 +27,7 @@ struct Call : IWYLEngine::IListener, IMVideo::IListener {
   IMVideo* video = nullptr;
 };
 
-int main(int, char** arguments) {
+int main() {
   @autoreleasepool {
     [NSApplication sharedApplication];
     const NSRect place = NSMakeRect(0, 0, 640, 360);
@@ -39,7 +39,8 @@ int main(int, char** arguments) {
     call.view = [[WYLVideoView alloc] initWithFrame:place];
     [window setContentView:call.view];
     [window orderFront:nil];
-    IWYLEngine::Instance()->init(&call, arguments[1], "demo", "demo-secret");
+    NSString* const service = [[NSUserDefaults standardUserDefaults] stringForKey:@"service"];
+    IWYLEngine::Instance()->init(&call, [service UTF8String], "demo", "demo-secret");
     [NSApp run];
   }
 }
