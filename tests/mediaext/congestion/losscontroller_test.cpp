@@ -24,7 +24,8 @@ std::unique_ptr<webrtc::NetworkControllerInterface> makeController(webrtc::Times
   return factory->Create(config);
 }
 
-/// Sends as much as the controller wants.
+/// Sends as much as the controller wants. What a protected call has lost it sends again under the same number, so that
+/// receiver reports tell of no loss.
 struct Outcome {
   double kbps;
   double loss;  ///< That the call is told of.
@@ -47,7 +48,7 @@ Outcome sendHalfAMinute(SimulatedLink link, bool isProtected) {
     feedback.packet_feedbacks = link.carry(now, outcome.kbps);
     for (const auto& packet : feedback.packet_feedbacks) {
       take(controller->OnSentPacket(packet.sent_packet));
-      ++(packet.IsReceived() ? report.packets_received_delta : report.packets_lost_delta);
+      ++(packet.IsReceived() || isProtected ? report.packets_received_delta : report.packets_lost_delta);
     }
     now += TimeDelta::Millis(SimulatedLink::kStepMs);
     feedback.feedback_time = now + TimeDelta::Millis(100);

@@ -18,6 +18,7 @@ TEST(LossJudgeTest, TellsNoiseFromANarrowLink) {
       {SimulatedLink::kWide, 0.2, false, true},
       {600, 0, true, false},
       {600, 0.15, true, true},
+      {40, 0, false, false},  // So narrow that the rest looks like noise.
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.kbps << " kbit/s, noise " << c.noise);

@@ -11,6 +11,9 @@ constexpr double kFewestPackets = 20;
 /// So much protection is never wrong.
 constexpr double kWithoutProof = 0.08;
 
+/// What is lost beyond this is no noise, whatever else it may be.
+constexpr double kMostNoise = 0.4;
+
 }  // namespace
 
 void LinkLoss::onFeedback(const webrtc::TransportPacketsFeedback& feedback) {
@@ -27,10 +30,15 @@ void LinkLoss::onFeedback(const webrtc::TransportPacketsFeedback& feedback) {
   if (sum >= kFewestPackets) share_ = sumLost / sum;
 }
 
-double LinkLoss::noise() const { return judge_.isNoiseProved() ? std::min(share_, 1.3 * judge_.noise() + 0.02) : 0; }
+double LinkLoss::noise() const {
+  return judge_.isNoiseProved() ? std::min({share_, 1.3 * judge_.noise() + 0.02, kMostNoise}) : 0;
+}
 
-double LinkLoss::toProtectAgainst() const { return judge_.isNoiseProved() ? noise() : std::min(share_, kWithoutProof); }
+double LinkLoss::toProtectAgainst() const {
+  if (judge_.isNoiseProved() || judge_.isNarrow()) return noise();
+  return std::min(share_, kWithoutProof);
+}
 
-bool LinkLoss::isUndecided() const { return share_ > kWithoutProof && judge_.isUndecided(); }
+bool LinkLoss::isUndecided() const { return share_ > kWithoutProof && share_ < kMostNoise && judge_.isUndecided(); }
 
 }  // namespace rtcimp

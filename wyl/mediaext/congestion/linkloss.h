@@ -23,6 +23,7 @@ class LinkLoss {
 
   /// Whether it is all noise.
   bool isNoise() const { return judge_.isNoiseProved() && !judge_.isNarrow(); }
+  bool isNarrow() const { return judge_.isNarrow(); }
   /// Whether a change of the rate would tell more.
   bool isUndecided() const;
 

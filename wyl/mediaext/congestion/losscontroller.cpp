@@ -100,12 +100,11 @@ class LossController : public webrtc::NetworkControllerInterface {
     return adapt(engine_->OnSentPacket(message), message.send_time);
   }
   NetworkControlUpdate OnTransportLossReport(webrtc::TransportLossReport message) override {
-    if (*isProtected_) {
-      const auto packets = static_cast<double>(message.packets_lost_delta + message.packets_received_delta);
-      const auto noise = static_cast<uint64_t>(std::ceil(packets * std::min(kMostHidden, loss_.noise())));
-      const uint64_t hidden = std::min(message.packets_lost_delta, noise);
-      message.packets_lost_delta -= hidden;
-      message.packets_received_delta += hidden;
+    if (*isProtected_) {  // What was sent again counts as received there, so that a narrow link seems to lose nothing.
+      const uint64_t packets = message.packets_lost_delta + message.packets_received_delta;
+      const double loss = loss_.share() - loss_.noise();
+      message.packets_lost_delta = static_cast<uint64_t>(loss * static_cast<double>(packets));
+      message.packets_received_delta = packets - message.packets_lost_delta;
     }
     return adapt(engine_->OnTransportLossReport(message), message.receive_time);
   }
@@ -129,12 +128,11 @@ class LossController : public webrtc::NetworkControllerInterface {
   }
 
  private:
-  static constexpr double kMostHidden = 0.4;
-
   NetworkControlUpdate adapt(NetworkControlUpdate update, Timestamp now) {
     if (update.pacer_config) keepUpWithEncoders(*update.pacer_config);
     if (update.target_rate) target_ = update.target_rate;
     if (!*isProtected_ || !target_) return update;
+    if (loss_.isNarrow()) update.probe_cluster_configs.clear();  // Some narrow links let short bursts pass.
     const double loss = loss_.toProtectAgainst();
     if (!update.target_rate && std::abs(loss - toldLoss_) <= 0.01) return update;
     toldLoss_ = loss;

@@ -22,6 +22,9 @@ constexpr double kManyPackets = 100;
 /// What counts as proof: so much likelier, as a logarithm.
 constexpr double kProof = 8;
 
+/// Even while far too much is sent, a narrow link carries a share of it.
+constexpr double kLeastCarried = 0.03;
+
 constexpr double kAnyRate = std::numeric_limits<double>::infinity();
 constexpr double kLittleNoise[] = {0.003, 0.015};
 constexpr double kMuchNoise[] = {0.04, 0.08, 0.13, 0.2, 0.3};
@@ -79,7 +82,7 @@ void LossJudge::judge() {
 
   const double noisy = likelihood(kAnyRate, lost / packets);
   double narrow = -kAnyRate, both = -kAnyRate, noiseOfBoth = 0;
-  for (double capacity = 0.4 * lowest; capacity < highest; capacity *= 1.12) {
+  for (double capacity = kLeastCarried * lowest; capacity < highest; capacity *= 1.12) {
     for (const double noise : kLittleNoise) narrow = std::max(narrow, likelihood(capacity, noise));
     for (const double noise : kMuchNoise) {
       const double likely = likelihood(capacity, noise);
