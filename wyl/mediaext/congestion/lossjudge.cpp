@@ -25,9 +25,19 @@ constexpr double kProof = 8;
 /// Even while far too much is sent, a narrow link carries a share of it.
 constexpr double kLeastCarried = 0.03;
 
+/// A link does not change for less than a second. To take it for another one asks for more proof.
+constexpr size_t kFewestPeriods = 4;
+constexpr double kProofOfChange = 20;
+
 constexpr double kAnyRate = std::numeric_limits<double>::infinity();
 constexpr double kLittleNoise[] = {0.003, 0.015};
 constexpr double kMuchNoise[] = {0.04, 0.08, 0.13, 0.2, 0.3};
+
+/// The logarithm of how likely these losses are when each packet has the same chance.
+double likelihoodOf(double packets, double lost) {
+  if (lost == 0 || lost == packets) return 0;
+  return lost * std::log(lost / packets) + (packets - lost) * std::log(1 - lost / packets);
+}
 
 }  // namespace
 
@@ -62,7 +72,32 @@ void LossJudge::endPeriod(Timestamp time) {
   if (periods_.size() > kPeriods) periods_.pop_front();
   periodStart_ = time;
   packets_ = lost_ = 0;
+  forgetFormerLink();
   judge();
+}
+
+void LossJudge::forgetFormerLink() {
+  double greatestChange = kProofOfChange;
+  size_t kept = 0;
+  Period since{};
+  for (size_t count = 1; count < periods_.size(); ++count) {
+    const auto first = periods_.end() - static_cast<ptrdiff_t>(count);
+    since = {since.rate + first->rate, since.packets + first->packets, since.lost + first->lost};
+    Period before{};
+    for (auto period = periods_.begin(); period != first; ++period) {
+      const bool hasSentMore = period->rate * static_cast<double>(count) >= since.rate;
+      const bool hasLostMore = period->lost * since.packets > since.lost * period->packets;
+      if (hasSentMore == hasLostMore) continue;  // As on a narrow link.
+      before.packets += period->packets;
+      before.lost += period->lost;
+    }
+    const double change = likelihoodOf(since.packets, since.lost) + likelihoodOf(before.packets, before.lost) -
+                          likelihoodOf(since.packets + before.packets, since.lost + before.lost);
+    if (change <= greatestChange) continue;
+    greatestChange = change;
+    kept = count;
+  }
+  if (kept >= kFewestPeriods) periods_.erase(periods_.begin(), periods_.end() - static_cast<ptrdiff_t>(kept));
 }
 
 void LossJudge::judge() {

@@ -38,6 +38,8 @@ class LossJudge {
 
   double bytesUntil(webrtc::Timestamp time) const;
   void endPeriod(webrtc::Timestamp time);
+  /// The same rates had other losses until some moment: what came before it tells nothing of the link as it is now.
+  void forgetFormerLink();
   void judge();
   /// The logarithm of how likely the losses are on a link of that capacity which also loses that share of all packets.
   double likelihood(double capacity, double noise) const;
