@@ -8,6 +8,24 @@
 #import "objc/platform/xwindow.h"
 
 namespace platform {
+namespace {
+
+/// What X11 itself fills a window with that has grown, until AppKit has drawn.
+void showWhileDrawing(NSColor* colour, Window window) {
+  const auto level = [](CGFloat part) { return static_cast<unsigned short>(part * 0xffff); };
+  NSColor* const parts = [colour colorUsingColorSpaceName:NSDeviceRGBColorSpace];
+  XColor known{};
+  known.red = level([parts redComponent]);
+  known.green = level([parts greenComponent]);
+  known.blue = level([parts blueComponent]);
+  XWindowAttributes attributes;
+  if (!XGetWindowAttributes(appKitDisplay(), window, &attributes)) return;
+  if (XAllocColor(appKitDisplay(), attributes.colormap, &known)) {
+    XSetWindowBackground(appKitDisplay(), window, known.pixel);
+  }
+}
+
+}  // namespace
 
 /// The windows that have a view inside. Their events come over a connection of its own: AppKit would take them for
 /// those of its own windows.
@@ -55,6 +73,7 @@ std::unique_ptr<EmbeddedWindow> EmbeddedWindow::create(unsigned long parent, NSV
   if (!XGetWindowAttributes(Parents::instance().display(), parent, &attributes)) return nullptr;
   std::unique_ptr<EmbeddedWindow> window(new EmbeddedWindow(parent, view, attributes.width, attributes.height));
   [window->window_.get() setBackgroundColor:background];
+  showWhileDrawing(background, xWindowOf(window->window_.get()));
   return window;
 }
 

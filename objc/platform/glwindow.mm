@@ -30,6 +30,7 @@ bool take(Window window, int eventType) {
 
 GlWindow::GlWindow(NSWindow* parent) : window_(newestInside(parent)) {
   XSelectInput(connection(), window_, ExposureMask | StructureNotifyMask);
+  XSetWindowBackgroundPixmap(connection(), window_, None);  // Or it is black from a change of size to the next picture.
   XWindowAttributes attributes;
   exists_ = XGetWindowAttributes(connection(), window_, &attributes) != 0;
 }

@@ -34,7 +34,6 @@
   std::atomic<bool> isReshaped_;  // The window, since the last drawing.
 
   std::recursive_mutex contextLock_;
-  bool drawsAgain_;
   id<RTCVideoViewShading> shader_;
   RTCI420TextureCache* i420TextureCache_;
   RTCVideoFrame* lastDrawnFrame_;

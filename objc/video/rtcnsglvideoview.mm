@@ -136,8 +136,7 @@ CGRect viewportFor(CGRect part, CGSize picture, CGSize view) {
 - (void)drawFrame {
   const std::lock_guard lock(contextLock_);
   const bool hasPicture = !isDrawn_.exchange(true), hasWindow = isReshaped_.exchange(false) || glWindow_->wasExposed();
-  if (!hasPicture && !hasWindow && !drawsAgain_) return;
-  drawsAgain_ = hasWindow;  // OpenGL may notice a new size only after that.
+  if (!hasPicture && !hasWindow) return;
 
   platform::Strong<RTCVideoFrame*> frame;
   CGSize viewSize;
@@ -150,7 +149,11 @@ CGRect viewportFor(CGRect part, CGSize picture, CGSize view) {
     part = videoRenderRect_;
     mirror = mirror_;
   }
-  if (!frame || NSEqualSizes(viewSize, NSZeroSize) || !glWindow_->exists()) return;
+  if (!frame || NSEqualSizes(viewSize, NSZeroSize) || !glWindow_->exists()) {
+    if (hasWindow) isReshaped_ = true;
+    return;
+  }
+  if (hasWindow) platform::CurrentContext([self openGLContext]).flush();  // OpenGL notices a new size only after that.
   [self draw:frame.get() part:part mirror:mirror size:viewSize];
 }
 

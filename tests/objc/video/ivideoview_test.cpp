@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <memory>
 #include <optional>
@@ -41,6 +42,28 @@ TEST(VideoViewTest, ShowsAVideoInEachOfTwoWidgetsAndFollowsTheirSize) {
   EXPECT_TRUE(runLoopUntil([&] { return left.shows(kBars, 100, 100) && left.shows(kGreen, 100, 200); }));
   left.resize(350, 240);
   EXPECT_TRUE(runLoopUntil([&] { return left.shows(kGreen, 340, 230); }));
+}
+
+TEST(VideoViewTest, HasItsPictureInPlaceSoonAfterEachChangeOfSize) {
+  Widget widget(0, 0, 300, 200);
+  const auto render = renderIn(widget);
+  const auto green = picture(300, 200, kGreen);
+  render->RenderFrame(green.get());
+  ASSERT_TRUE(runLoopUntil([&] { return widget.shows(kGreen, 9, 9); }));
+
+  int looks = 0, black = 0;  // Is what a picture of another size leaves free.
+  for (int change = 1; change <= 30; ++change) {
+    const int width = 300 + change * 137 % 500, height = width * 2 / 3;
+    widget.resize(width, height);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(60);
+    runLoopUntil([&] {
+      render->RenderFrame(green.get());
+      ++looks;
+      black += widget.shows(kBlack, width / 9, height / 9) || widget.shows(kBlack, width * 8 / 9, height * 8 / 9);
+      return std::chrono::steady_clock::now() > end;
+    });
+  }
+  EXPECT_LT(black, looks / 5);
 }
 
 TEST(VideoViewTest, RendersCanBeDeletedWhileTheyShowPictures) {
