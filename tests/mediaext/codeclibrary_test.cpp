@@ -24,16 +24,17 @@ TEST(CodecLibraryTest, NoKindOfH264EndsTheProcess) {
   const struct {
     const char* name;
     const char* encoder;
-    int fewest, most;  // Pictures that are seen, of 50.
+    int pictures, fewestSeen, mostSeen;
   } kCases[] = {
-      {"pictures that refer to later ones", "libx264 -bf 2 -pix_fmt yuv420p", 40, 50},
-      {"RGB", "libx264rgb", 0, 0},
+      {"pictures that refer to later ones", "libx264 -bf 2 -pix_fmt yuv420p", 50, 40, 50},
+      {"RGB", "libx264rgb", 10, 0, 0},
+      {"pictures that take all memory", "libx264 -preset ultrafast -pix_fmt yuv420p -s 8208x4400", 1, 0, 0},
   };
-  for (const auto& [name, encoder, fewest, most] : kCases) {
+  for (const auto& [name, encoder, pictures, fewestSeen, mostSeen] : kCases) {
     SCOPED_TRACE(name);
     const std::string video =
-        wyltest::outputOf("ffmpeg -loglevel error -f lavfi -i testsrc=size=320x240:rate=25 -frames:v 50 -c:v " +
-                              std::string(encoder) + " -x264-params aud=1:b-adapt=0 -f h264 -",
+        wyltest::outputOf("ffmpeg -loglevel error -f lavfi -i testsrc=size=320x240:rate=25 -frames:v " +
+                              std::to_string(pictures) + " -c:v " + encoder + " -x264-params aud=1:b-adapt=0 -f h264 -",
                           "");
     const auto decoder = rtcimp::CreateVideoDecoderFactory()->CreateVideoDecoder(webrtc::SdpVideoFormat("H264"));
     webrtc::VideoDecoder::Settings settings;
@@ -53,9 +54,9 @@ TEST(CodecLibraryTest, NoKindOfH264EndsTheProcess) {
       decoder->Decode(image, /*missing_frames=*/false, /*render_time_ms=*/0);
       at = end;
     }
-    EXPECT_EQ(number, 50);
-    EXPECT_GE(seen.pictures, fewest);
-    EXPECT_LE(seen.pictures, most);
+    EXPECT_EQ(number, pictures);
+    EXPECT_GE(seen.pictures, fewestSeen);
+    EXPECT_LE(seen.pictures, mostSeen);
   }
 }
 

@@ -11,6 +11,7 @@ extern "C" {
 #include <string>
 
 #include "wyl/log/log.h"
+#include "wyl/mediaext/videodecoderwrapper.h"
 
 namespace {
 
@@ -98,6 +99,7 @@ int avcodec_open2(AVCodecContext* context, const AVCodec* codec, AVDictionary** 
   static const auto target = reinterpret_cast<decltype(&avcodec_open2)>(dlsym(codecs(), "avcodec_open2"));
   constexpr int kSilence = 64;
   context->get_format = chooseKnown;
+  context->max_pixels = rtcimp::kMostPixels;
   context->log_level_offset = kSilence;  // Anybody's broken pictures would fill the console.
   return target(context, codec, options);
 }
