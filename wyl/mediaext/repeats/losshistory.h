@@ -1,8 +1,10 @@
 #ifndef WYL_MEDIAEXT_REPEATS_LOSSHISTORY_H_
 #define WYL_MEDIAEXT_REPEATS_LOSSHISTORY_H_
 
+#include <algorithm>
 #include <cstdint>
-#include <deque>
+
+#include "wyl/mediaext/congestion/recentloss.h"
 
 namespace rtcimp {
 
@@ -17,17 +19,12 @@ class LossHistory {
   void onEstimate(float loss) { estimated_ = loss; }
 
   /// The greatest of the last ten seconds, as far as this was asked in them.
-  float greatest(int64_t nowMs);
+  float greatest(int64_t nowMs) { return recent_.add(std::max(reported_, estimated_), nowMs); }
 
  private:
-  struct Second {
-    int64_t startMs;
-    float loss;
-  };
-
   float reported_ = 0, estimated_ = 0;
   int64_t reportedMs_;
-  std::deque<Second> seconds_;
+  RecentLoss recent_;
 };
 
 }  // namespace rtcimp

@@ -12,13 +12,11 @@ namespace {
 constexpr int kLossToBegin = 6;
 constexpr int kLossToGoOn = 4;
 
-constexpr size_t kRememberedSeconds = 10;
-
 }  // namespace
 
 uint32_t RsfecController::UpdateFecRates(uint32_t bitsPerSecond, int /*frameRate*/, uint8_t loss,
                                          std::vector<bool> /*losses*/, int64_t /*roundTripMs*/) {
-  const int greatest = greatestLossOfLate(loss);
+  const int greatest = static_cast<int>(recent_.add(loss, rtc::TimeMillis()));
   isProtecting_ = greatest >= (isProtecting_ ? kLossToGoOn : kLossToBegin);
   protection_->loss = isProtecting_ ? greatest : 0;
 
@@ -26,16 +24,6 @@ uint32_t RsfecController::UpdateFecRates(uint32_t bitsPerSecond, int /*frameRate
   const float ratio = rtcfec::RsfecEncoder::Ratio(protection_->loss);
   const float extra = std::clamp(protection_->extra.load(), ratio, std::max(1.F, ratio));
   return static_cast<uint32_t>(static_cast<float>(bitsPerSecond) / (1 + extra));
-}
-
-int RsfecController::greatestLossOfLate(int loss) {
-  const int64_t nowMs = rtc::TimeMillis();
-  if (seconds_.empty() || nowMs - seconds_.back().startMs > 1000) seconds_.push_back({.startMs = nowMs, .loss = loss});
-  if (seconds_.size() > kRememberedSeconds) seconds_.pop_front();
-  seconds_.back().loss = std::max(seconds_.back().loss, loss);
-  return std::max_element(seconds_.begin(), seconds_.end(),
-                          [](const Second& a, const Second& b) { return a.loss < b.loss; })
-      ->loss;
 }
 
 }  // namespace rtcimp

@@ -2,12 +2,12 @@
 #define WYL_MEDIAEXT_RSFEC_RSFECCONTROLLER_H_
 
 #include <atomic>
-#include <deque>
 #include <memory>
 #include <utility>
 #include <vector>
 
 #include "api/fec_controller.h"
+#include "wyl/mediaext/congestion/recentloss.h"
 
 namespace rtcimp {
 
@@ -32,15 +32,8 @@ class RsfecController : public webrtc::FecController {
   bool UseLossVectorMask() override { return false; }
 
  private:
-  struct Second {
-    int64_t startMs;
-    int loss;
-  };
-
-  int greatestLossOfLate(int loss);
-
   const std::shared_ptr<Protection> protection_;
-  std::deque<Second> seconds_;
+  RecentLoss recent_;
   bool isProtecting_ = false;
 };
 
