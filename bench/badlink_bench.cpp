@@ -1,248 +1,117 @@
-// What bad links do to calls, beside clients of the same media server that are nothing but the media engine.
-
-#include <benchmark/benchmark.h>
-#include <sched.h>
+// What bad networks do to calls through the kit, beside the same calls of clients that are nothing but the media
+// engine.
+//
+//   bench_badlink                  the whole table, which takes half an hour
+//   bench_badlink loss speech      the rows whose names begin like this; most take a minute or two
 
 #include <algorithm>
+#include <cmath>
+#include <cstdio>
 #include <cstdlib>
-#include <stdexcept>
-#include <thread>
-#include <vector>
+#include <exception>
 
-#include "bench/barecamera.h"
-#include "bench/person.h"
-#include "tests/service/standinservice.h"
-#include "tests/service/tests/engineclient.h"
-#include "wyl/mediaext/syntheticcamera.h"
+#include "bench/measures.h"
 
 namespace {
 
-using std::chrono::milliseconds;
-using Clock = std::chrono::steady_clock;
-using wylbench::BareCamera;
-using wylbench::Person;
-using wylbench::View;
-using wyltest::EngineClient;
+using namespace std::chrono_literals;
+using namespace wylbench;
+using wyltest::LinkQuality;
 
-/// Of this program alone, which takes root. Else its routes could not be changed.
-const bool hasOwnNetwork = unshare(CLONE_NEWNET) == 0 && std::system("ip link set lo up") == 0;
+/// What the kit promises of a value.
+struct Goal {
+  enum Kind { none, above, below, noLess, noMore } kind = none;  ///< The last two: than with the bare engine.
+  double bound = 0;
 
-constexpr int kAnna = 1, kBen = 2;
-
-/// Encoders make no two key frames in a short time.
-constexpr milliseconds kPause{500};
-
-/// The median and the 95th percentile of all rounds, in milliseconds.
-class Times {
- public:
-  explicit Times(benchmark::State& state) : state_(state) {}
-  ~Times() {
-    std::sort(times_.begin(), times_.end());
-    state_.counters["median"] = times_[times_.size() / 2];
-    state_.counters["p95"] = times_[times_.size() * 95 / 100];
-    state_.counters["longest"] = times_.back();
+  bool isMet(double kit, double bareEngine) const {
+    constexpr double kChance = 1.1;  // No two calls are the same.
+    return kind == none || (kind == above && kit > bound) || (kind == below && kit < bound) ||
+           (kind == noLess && kit * kChance > bareEngine) || (kind == noMore && kit < bareEngine * kChance + 1);
   }
-
-  void add(Clock::time_point begin) {
-    const std::chrono::duration<double, std::milli> time = Clock::now() - begin;
-    state_.SetIterationTime(time.count() / 1000);
-    times_.push_back(time.count());
+  std::string text() const {
+    constexpr const char* kTexts[] = {"", "> ", "< ", "no less", "no more"};
+    return kTexts[kind] + (bound > 0 ? std::to_string(std::lround(bound)) : "");
   }
-
- private:
-  benchmark::State& state_;
-  std::vector<double> times_;
 };
 
-/// Each round has its own seed, the same for the kit and the bare engine.
-wyltest::LinkQuality linkOf(const benchmark::State& state, unsigned round) {
-  return {.delay = milliseconds(state.range(0) / 2), .loss = state.range(1) / 100., .seed = round};
-}
-
-struct Kit {
-  explicit Kit(milliseconds oneWay = {}) : service({.signalLatency = oneWay}) {
-    setenv("WYL_CAMERA", "synthetic", /*replace=*/1);
-    setenv("WYL_SPEAKER", "/dev/null", /*replace=*/1);
-    login = std::make_unique<wylbench::LoggedIn>(service.url());
-  }
-
-  wyltest::StandInService service;
-  std::unique_ptr<wylbench::LoggedIn> login;
+struct Row {
+  std::string name, situation;
+  Measure measure;
+  std::vector<Goal> goals;  ///< In the order of the values. Those that are left out have none.
 };
 
-/// Ben sees Anna.
-struct CallWithKit : Kit {
-  CallWithKit() {
-    ben.watchNextOn(&view);
-    anna.join();
-    ben.join();
-    anna.video().publishLocalCamera();
-    view.awaitPicture();
-  }
+constexpr LinkQuality kNoisy{.delay = 50ms, .loss = 0.2};
+constexpr LinkQuality kBursts{.delay = 50ms, .loss = 0.2, .burst = 3};
+constexpr LinkQuality kNarrow{.delay = 25ms, .kbps = 500};
+constexpr LinkQuality kPoliced{.delay = 25ms, .kbps = 500, .isPolicer = true};
 
-  Person anna{"anna"}, ben{"ben"};
-  View view;
+// Pictures a second, standstill, bit rate, width, delay, repairs.
+const std::vector<Goal> kFluent = {{Goal::above, 29},  {Goal::below, 1}, {Goal::above, 1000}, {},
+                                   {Goal::below, 300}, {Goal::below, 60}};
+const std::vector<Goal> kNoWorse = {{Goal::noLess}, {Goal::noMore}, {Goal::noLess}, {}, {Goal::noMore}};
+const std::vector<Goal> kUnchanged = {{Goal::noLess}, {Goal::noMore}, {Goal::noLess}, {},
+                                      {Goal::noMore}, {Goal::noMore}};
+
+const std::vector<Goal> kClear = {{Goal::below, 1}, {Goal::below, 250}, {Goal::below, 100}};
+const std::vector<Goal> kSoon = {{}, {Goal::below, 1000}, {}, {Goal::below, 1000}};
+
+// Joins go first: the kit keeps the cipher library ready, from which the bare engine would gain as well.
+const Row kRows[] = {
+    {"join-clean", "a join, 50 ms round trip", join({.delay = 25ms}), {}},
+    {"join-10", "a join, 50 ms round trip, 10 % loss", join({.delay = 25ms, .loss = 0.1}), {}},
+    {"join-30", "a join, 50 ms round trip, 30 % loss", join({.delay = 25ms, .loss = 0.3}), {{}, {Goal::below, 3000}}},
+
+    {"loss-up", "20 % loss each way and 100 ms, at the sender's end", pictures({.annas = kNoisy}), kFluent},
+    {"loss-down", "20 % loss each way and 100 ms, at the viewer's end", pictures({.bens = kNoisy}), kFluent},
+    {"loss-onset",
+     "20 % loss that begins in a call",
+     onset({.annas = kNoisy}),
+     {{}, {Goal::below, 1000}, {Goal::above, 1000}}},
+    {"loss-none", "no loss", pictures({}), kUnchanged},
+    {"narrow-queue", "500 kbit/s, with a queue", pictures({.annas = kNarrow}), kNoWorse},
+    {"narrow-policer", "500 kbit/s, without a queue", pictures({.annas = kPoliced}), kNoWorse},
+
+    {"speech-up", "speech, 20 % loss each way and 100 ms, at the speaker's end", speech({.annas = kNoisy}), kClear},
+    {"speech-down", "speech, 20 % loss each way and 100 ms, at the hearer's end", speech({.bens = kNoisy}), kClear},
+    {"speech-bursts", "speech, the same in bursts of three", speech({.bens = kBursts}), kClear},
+
+    {"back-1", "back after 1 s without a network", cut(10, 1s), kSoon},
+    {"back-5", "back after 5 s without a network", cut(10, 5s), kSoon},
+    {"back-20", "back after 20 s without a network", cut(5, 20s), kSoon},
+    {"back-60", "back after 60 s without a network", cut(2, 60s), kSoon},
+    {"back-changed", "back after a change of network", changeOfNetwork(10), kSoon},
+    {"back-restarted", "back after a restart of the media server", restart(10), {}},
 };
 
-std::unique_ptr<BareCamera> openCamera() {
-  return std::make_unique<BareCamera>(rtcimp::SyntheticCamera::Create("synthetic-1"),
-                                      cricket::VideoFormat(1280, 720, cricket::VideoFormat::FpsToInterval(30), 0));
-}
-
-// From the call of `join` to the first picture of somebody who is there. The kit's way to its room server has the same
-// delay.
-
-void joinWithKit(benchmark::State& state) {
-  Kit kit(milliseconds(state.range(0) / 2));
-  Person anna("anna");
-  anna.join();
-  anna.video().publishLocalCamera();
-  kit.service.media().nextStream();
-
-  Times times(state);
-  unsigned round = 0;
-  for (auto _ : state) {
-    std::this_thread::sleep_for(kPause);
-    kit.service.media().setLinks(linkOf(state, ++round));
-    View view;
-    Person ben("ben");
-    ben.watchNextOn(&view);
-    const auto begin = Clock::now();
-    ben.join();
-    view.awaitPicture();
-    times.add(begin);
+void print(const Row& row) {
+  std::printf("\n%s: %s\n", row.name.c_str(), row.situation.c_str());
+  const std::vector<Value> bareEngine = row.measure(Side::bareEngine), kit = row.measure(Side::kit);
+  for (size_t i = 0; i < kit.size(); ++i) {
+    const Goal goal = i < row.goals.size() ? row.goals[i] : Goal();
+    std::printf("  %-28s %9.1f %9.1f  %-8s %s\n", kit[i].name.c_str(), bareEngine[i].number, kit[i].number,
+                goal.text().c_str(), goal.isMet(kit[i].number, bareEngine[i].number) ? "" : "missed");
   }
+  double load = 0;
+  getloadavg(&load, 1);
+  std::printf("  %-28s %19.1f\n", "load of the machine", load);
 }
-
-/// Ben knows of Anna's picture, and asks for it as soon as he can.
-void joinWithBareEngine(benchmark::State& state) {
-  wyltest::StandInService service;
-  const auto camera = openCamera();
-  EngineClient anna(service.media().admit(kAnna));
-  const cricket::StreamParams stream = anna.publish(camera->source());
-  service.media().nextStream();
-
-  Times times(state);
-  unsigned round = 0;
-  for (auto _ : state) {
-    std::this_thread::sleep_for(kPause);
-    service.media().setLinks(linkOf(state, ++round));
-    const auto begin = Clock::now();
-    EngineClient ben(service.media().admit(kBen));
-    ben.subscribe(stream);
-    try {
-      while (!service.media().connected().contains(kBen)) std::this_thread::sleep_for(milliseconds(1));
-      service.media().forward(kAnna, {stream.first_ssrc()}, kBen);
-      ben.awaitPictures(1);
-    } catch (const std::runtime_error&) {  // No picture came for a long time, which is what is noted.
-    }
-    times.add(begin);
-  }
-}
-
-// From the end of a cut to the first fresh picture. Nothing gets through for so many seconds.
-
-void returnWithKit(benchmark::State& state) {
-  CallWithKit call;
-
-  Times times(state);
-  for (auto _ : state) {
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    call.service.media().disappear();
-    std::this_thread::sleep_for(std::chrono::seconds(state.range(0)));
-    const int before = call.view.pictures();
-    call.service.media().comeBack();
-    const auto begin = Clock::now();
-    while (call.view.pictures() == before) std::this_thread::sleep_for(milliseconds(1));
-    times.add(begin);
-  }
-}
-
-/// From the moment at which the media server forgets everybody, as when it starts anew, to the first fresh picture.
-void restartWithKit(benchmark::State& state) {
-  CallWithKit call;
-
-  Times times(state);
-  for (auto _ : state) {
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    for (const int nodeId : call.service.media().connected()) call.service.media().dismiss(nodeId);
-    const auto begin = Clock::now();
-    std::this_thread::sleep_for(kPause);  // Until the last picture on the way has come.
-    const int before = call.view.pictures();
-    while (call.view.pictures() == before) std::this_thread::sleep_for(milliseconds(1));
-    times.add(begin);
-  }
-}
-
-/// The longest time without a picture after both have got another address.
-void changeNetworkWithKit(benchmark::State& state) {
-  if (!hasOwnNetwork) return state.SkipWithError("only for root");
-  CallWithKit call;
-
-  std::vector<double> gaps;
-  int address = 1;
-  for (auto _ : state) {
-    std::this_thread::sleep_for(std::chrono::seconds(2));
-    const std::string route = "ip route replace local 127.0.0.1 dev lo table local src 127.0.0.";
-    std::system((route + std::to_string(++address)).c_str());
-    Clock::duration longest{};
-    const auto end = Clock::now() + std::chrono::seconds(4);
-    for (auto last = Clock::now(); last < end;) {
-      const int before = call.view.pictures();
-      while (call.view.pictures() == before && Clock::now() < end) std::this_thread::sleep_for(milliseconds(1));
-      const auto now = Clock::now();
-      longest = std::max(longest, now - last);
-      last = now;
-    }
-    gaps.push_back(std::chrono::duration<double, std::milli>(longest).count());
-    state.SetIterationTime(gaps.back() / 1000);
-  }
-  state.counters["longest"] = *std::max_element(gaps.begin(), gaps.end());
-}
-
-void returnWithBareEngine(benchmark::State& state) {
-  Times times(state);
-  for (auto _ : state) {
-    wyltest::StandInService service;
-    const auto camera = openCamera();
-    EngineClient anna(service.media().admit(kAnna)), ben(service.media().admit(kBen));
-    const cricket::StreamParams stream = anna.publish(camera->source());
-    service.media().nextConnected();
-    service.media().nextConnected();
-    ben.subscribe(stream);
-    service.media().forward(kAnna, {stream.first_ssrc()}, kBen);
-    ben.awaitPictures(60);
-    service.media().disappear();
-    std::this_thread::sleep_for(std::chrono::seconds(state.range(0)));
-    service.media().comeBack();
-    const auto begin = Clock::now();
-    try {
-      ben.awaitPicture(1280);
-    } catch (const std::runtime_error&) {  // As above.
-    }
-    times.add(begin);
-  }
-}
-
-/// Round trip in milliseconds, and loss each way in per cent.
-void links(benchmark::internal::Benchmark* benchmark) {
-  benchmark->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(40)->ArgNames({"rtt", "loss"});
-  for (const auto& [roundTrip, loss] : std::vector<std::pair<int, int>>{{0, 0}, {50, 0}, {50, 10}, {50, 30}}) {
-    benchmark->Args({roundTrip, loss});
-  }
-}
-
-void cuts(benchmark::internal::Benchmark* benchmark) {
-  benchmark->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5)->ArgName("seconds");
-  for (const int seconds : {1, 5, 20, 60}) benchmark->Arg(seconds);
-}
-
-// The bare engine goes first: both use one cipher library, which the kit keeps ready.
-BENCHMARK(joinWithBareEngine)->Apply(links);
-BENCHMARK(joinWithKit)->Apply(links);
-BENCHMARK(returnWithBareEngine)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(2)->Arg(5)->Arg(20);
-BENCHMARK(returnWithKit)->Apply(cuts);
-BENCHMARK(restartWithKit)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(10);
-BENCHMARK(changeNetworkWithKit)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(10);
 
 }  // namespace
+
+int main(int count, char** arguments) {
+  const std::vector<std::string> wanted(arguments + 1, arguments + count);
+  const auto isWanted = [&](const Row& row) {
+    return wanted.empty() ||
+           std::any_of(wanted.begin(), wanted.end(), [&](const auto& name) { return row.name.starts_with(name); });
+  };
+  std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
+  std::printf("%-30s %9s %9s  %s\n", "", "engine", "kit", "goal");
+  for (const Row& row : kRows) {
+    if (!isWanted(row)) continue;
+    try {
+      print(row);
+    } catch (const std::exception& error) {
+      std::printf("  not measured: %s\n", error.what());
+    }
+  }
+}

@@ -1,25 +1,17 @@
 // What a call costs through the kit, beside the same call of clients that are nothing but the media engine.
 
 #include <benchmark/benchmark.h>
-#include <dlfcn.h>
-#include <unistd.h>
 
 #include <thread>
 
 #include "bench/barecamera.h"
+#include "bench/oneprocessor.h"
 #include "bench/person.h"
 #include "bench/threadtimes.h"
 #include "rtc_base/logging.h"
 #include "tests/service/standinservice.h"
 #include "tests/service/tests/engineclient.h"
 #include "wyl/mediaext/syntheticcamera.h"
-
-/// Lets the media engine believe that there is one processor. An encoder with several threads has them wait for each
-/// other without a pause, and on a busy machine that is all one would measure.
-extern "C" long sysconf(int name) noexcept {
-  static const auto system = reinterpret_cast<long (*)(int)>(dlsym(RTLD_NEXT, "sysconf"));
-  return name == _SC_NPROCESSORS_ONLN ? 1 : system(name);
-}
 
 namespace {
 

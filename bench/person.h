@@ -9,6 +9,7 @@
 #include "tests/support/arrivals.h"
 #include "wyl/devicemanager.h"
 #include "wyl/icameradevice.h"
+#include "wyl/imaudio.h"
 #include "wyl/imvideo.h"
 #include "wyl/iroom.h"
 #include "wyl/ivideorender.h"
@@ -77,9 +78,10 @@ class Person : private qelv::wyl::IMVideo::IListener {
   void leave() { room_->leave(0); }
 
   qelv::wyl::IMVideo& video() const { return *qelv::wyl::IMVideo::getVideo(room_); }
+  qelv::wyl::IMAudio& audio() const { return *qelv::wyl::IMAudio::getAudio(room_); }
 
   /// Watches the cameras of others as soon as they are published.
-  void watchNextOn(View* view) { view_ = view; }
+  void watchNextOn(qelv::wyl::IVideoRender* view) { view_ = view; }
 
   /// What the listener was told, as "subscribed"; the id of the camera.
   std::string hears(const std::string& what) {
@@ -92,7 +94,7 @@ class Person : private qelv::wyl::IMVideo::IListener {
   };
 
   void onPublishCameraNotify(const qelv::wyl::Camera& camera) override {
-    if (View* const view = view_) {
+    if (qelv::wyl::IVideoRender* const view = view_) {
       video().attachRender(camera.id, view);
       video().subscribe(camera.id);
     }
@@ -105,7 +107,7 @@ class Person : private qelv::wyl::IMVideo::IListener {
   const std::string userId_;
   qelv::wyl::MultiDeviceManager* const devices_ = qelv::wyl::MultiDeviceManager::Create();
   qelv::wyl::IRoom* const room_;
-  std::atomic<View*> view_{nullptr};
+  std::atomic<qelv::wyl::IVideoRender*> view_{nullptr};
   wyltest::Arrivals<Heard> heard_;
 };
 

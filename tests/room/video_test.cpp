@@ -315,7 +315,7 @@ TEST_F(LossyVideoCallTest, ParityRepairsPicturesOnBothWays) {
   const uint32_t ssrc = service_.media().nextStream().ssrc;
   const std::set<int> clients = service_.media().connected();  // In the order in which they came.
   const auto hasParity = [&] {
-    return service_.media().receivedFrom(*clients.begin())[ssrc + 1].packets > 0 &&
+    return service_.media().sentBy(*clients.begin())[ssrc + 1].packets > 0 &&
            service_.media().sentTo(*clients.rbegin())[ssrc + 1].packets > 0;
   };
   for (int pictures = 0; pictures < 1000 && !hasParity(); ++pictures) view.next();

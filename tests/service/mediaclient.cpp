@@ -12,6 +12,11 @@ constexpr int kMostReports = 31;
 
 }  // namespace
 
+void MediaClient::count(std::string_view packet) {
+  const RtpPacket sent{std::string(packet)};
+  if (isRtp(packet) && sent.isWhole()) sentBy[sent.ssrc()].add(sent);
+}
+
 std::vector<RtpPacket> MediaClient::receive(const RtpPacket& packet) {
   if (const auto number = packet.transportNumber()) feedback.add(*number, std::chrono::steady_clock::now());
   const uint32_t ssrc = packet.ssrc();
@@ -54,7 +59,7 @@ void MediaClient::send(RtpPacket packet, Delivery& delivery) {
 
 void MediaClient::sendNumbered(RtpPacket packet) {
   packet.setTransportNumber(receipts.add(packet.bytes().size()));
-  RtpTraffic& traffic = sent[packet.ssrc()];
+  RtpTraffic& traffic = sentTo[packet.ssrc()];
   traffic.add(packet);
   if (lossInterval != 0 && traffic.packets % lossInterval == 0) return;
   link.send(packet.bytes());

@@ -4,7 +4,9 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -14,6 +16,7 @@
 #include "tests/service/media/mediastream.h"
 #include "tests/service/media/receipts.h"
 #include "tests/service/media/transportfeedback.h"
+#include "tests/service/net/badlink.h"
 
 namespace wyltest {
 
@@ -25,6 +28,8 @@ class MediaClient {
   MediaClient(int nodeId, int parityType, std::function<void()> connected)
       : nodeId(nodeId), link(std::move(connected)), parityType_(parityType) {}
 
+  /// Counts what it has sent, which may still get lost on the way.
+  void count(std::string_view packet);
   /// Takes a packet from it. Returns what others can get by that.
   std::vector<RtpPacket> receive(const RtpPacket& packet);
   bool isParity(const RtpPacket& packet) const { return parityType_ != 0 && packet.type() == parityType_; }
@@ -44,10 +49,12 @@ class MediaClient {
 
   std::map<uint32_t, MediaStream> streams;  // That it sends, by SSRC.
   std::map<uint32_t, Delivery> deliveries;  // Of what others send, by the SSRC that this client knows.
-  std::map<uint32_t, RtpTraffic> sent;      // To it, by the same.
+  std::map<uint32_t, RtpTraffic> sentBy;    // Enciphered, by SSRC.
+  std::map<uint32_t, RtpTraffic> sentTo;    // By the SSRC that this client knows.
   TransportFeedback feedback;
   Receipts receipts;
 
+  std::optional<LinkQuality> quality;  // Of its links, when they are not as all others.
   int lossInterval = 0;
   bool isHandshakeWatched = false;
   bool reportsSoon = false;

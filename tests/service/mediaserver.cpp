@@ -17,9 +17,19 @@ constexpr std::chrono::milliseconds kUrgentReportInterval{10};
 /// How often it is asked whether something of a handshake has to be said again.
 constexpr std::chrono::milliseconds kHandshakeTick{10};
 
+/// Each link has its own chance.
+LinkQuality withOtherSeed(LinkQuality quality, unsigned number) {
+  quality.seed += 1000 * number;
+  return quality;
+}
+
 }  // namespace
 
 struct MediaServer::Path : MediaPath {
+  virtual void change(const LinkQuality& /*quality*/) {}
+  void count(std::string_view packet) {
+    if (const auto user = client.lock()) user->count(packet);
+  }
   void close() {
     if (const auto user = client.lock()) user->link.lose(*this);
   }
@@ -30,12 +40,17 @@ struct MediaServer::Path : MediaPath {
 
 class MediaServer::UdpPath : public Path, public std::enable_shared_from_this<UdpPath> {
  public:
-  UdpPath(MediaServer& server, const sockaddr_in& to, BadLink up, BadLink down)
-      : server_(server), up_(std::move(up)), down_(std::move(down)) {
+  UdpPath(MediaServer& server, const sockaddr_in& to, const BadLink& up, const BadLink& down)
+      : server_(server), up_(up), down_(down) {
     address = to;
   }
 
+  void change(const LinkQuality& quality) override {
+    up_.change(quality);
+    down_.change(withOtherSeed(quality, 1));
+  }
   void onSent(std::string_view packet) {
+    count(packet);
     up_.carry(packet, [self = shared_from_this()](std::string_view same) { self->server_.onPacket(self, same); });
   }
 
@@ -62,6 +77,7 @@ class MediaServer::TcpPath : public Connection, public Path {
     const size_t end = 2 + readNumber(bytes.substr(0, 2));
     if (bytes.size() < 2 || bytes.size() < end) return 0;
     address = clientAddress();
+    count(bytes.substr(2, end - 2));
     server_.onPacket(std::static_pointer_cast<TcpPath>(shared_from_this()), bytes.substr(2, end - 2));
     return end;
   }
@@ -88,12 +104,10 @@ MediaServer::Stream MediaServer::nextStream() {
   return streams_.next([](const Stream&) { return true; }, "media stream");
 }
 
-std::map<uint32_t, RtpTraffic> MediaServer::receivedFrom(int nodeId) const {
+std::map<uint32_t, RtpTraffic> MediaServer::sentBy(int nodeId) const {
   std::map<uint32_t, RtpTraffic> traffic;
   loop_.run([&] {
-    const MediaClient* const client = find(nodeId);
-    if (!client) return;
-    for (const auto& [ssrc, stream] : client->streams) traffic[ssrc] = stream.traffic;
+    if (const MediaClient* const client = find(nodeId)) traffic = client->sentBy;
   });
   return traffic;
 }
@@ -101,7 +115,7 @@ std::map<uint32_t, RtpTraffic> MediaServer::receivedFrom(int nodeId) const {
 std::map<uint32_t, RtpTraffic> MediaServer::sentTo(int nodeId) const {
   std::map<uint32_t, RtpTraffic> traffic;
   loop_.run([&] {
-    if (const MediaClient* const client = find(nodeId)) traffic = client->sent;
+    if (const MediaClient* const client = find(nodeId)) traffic = client->sentTo;
   });
   return traffic;
 }
@@ -110,6 +124,17 @@ void MediaServer::setLinks(const LinkQuality& quality) {
   loop_.run([&] {
     quality_ = quality;
     links_ = 0;
+  });
+}
+
+void MediaServer::changeLinks(int nodeId, const LinkQuality& quality) {
+  loop_.run([&] {
+    MediaClient* const client = find(nodeId);
+    if (!client) return;
+    client->quality = quality;
+    for (const auto& [address, path] : udpPaths_) {
+      if (path->client.lock().get() == client) path->change(quality);
+    }
   });
 }
 
@@ -196,11 +221,7 @@ void MediaServer::readUdp() {
   }
 }
 
-BadLink MediaServer::makeLink() {
-  LinkQuality quality = quality_;
-  quality.seed += 1000 * links_++;
-  return {loop_, quality};
-}
+BadLink MediaServer::makeLink() { return {loop_, withOtherSeed(quality_, links_++)}; }
 
 void MediaServer::onPacket(const std::shared_ptr<Path>& path, std::string_view packet) {
   if (isStun(packet)) return onBindingRequest(path, packet);
@@ -217,8 +238,11 @@ void MediaServer::onBindingRequest(const std::shared_ptr<Path>& path, std::strin
   for (const auto& [nodeId, client] : clients_) {
     if (!request->username.starts_with(client->iceUfrag + ":")) continue;
     if (!request->isSignedWith(client->icePassword)) return;
-    if (path->client.lock() != client) path->close();  // Whoever had this address is gone.
-    path->client = client;
+    if (path->client.lock() != client) {
+      path->close();  // Whoever had this address is gone.
+      path->client = client;
+      if (client->quality) path->change(*client->quality);
+    }
     path->sendPacket(bindingResponse(*request, path->address, client->icePassword));
     if (request->nominates) {
       client->link.use(path);
@@ -244,7 +268,7 @@ void MediaServer::onConnected(int nodeId) {
 }
 
 void MediaServer::onRtp(MediaClient& sender, const RtpPacket& packet) {
-  const bool isFirst = sender.streams[packet.ssrc()].traffic.packets == 0;
+  const bool isFirst = !sender.streams[packet.ssrc()].reception.hasBegun();
   if (isFirst && !sender.isParity(packet)) streams_.add({sender.nodeId, packet.ssrc()});
   for (const RtpPacket& whole : sender.receive(packet)) handOn(whole, sender);
   reportSoon(sender);

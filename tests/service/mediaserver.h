@@ -38,12 +38,14 @@ class MediaServer : public Server {
   /// The next stream that a client begins to send.
   Stream nextStream();
 
-  /// What came from a client, and what went to it, by SSRC.
-  std::map<uint32_t, RtpTraffic> receivedFrom(int nodeId) const;
+  /// What a client has sent, and what was sent to it, by SSRC. Some of it may have got lost on the way.
+  std::map<uint32_t, RtpTraffic> sentBy(int nodeId) const;
   std::map<uint32_t, RtpTraffic> sentTo(int nodeId) const;
 
   /// The links of those who come over UDP from now on, each way. Who is here keeps the one that he has.
   void setLinks(const LinkQuality& quality);
+  /// The links of one who is here, from now on and wherever he comes from.
+  void changeLinks(int nodeId, const LinkQuality& quality);
 
   /// Every so many-th packet of the streams that go to this client gets lost; with 0 none does.
   void loseEvery(int count, int nodeId);

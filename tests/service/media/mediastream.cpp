@@ -15,7 +15,6 @@ constexpr std::chrono::milliseconds kParityTakes{60};
 }  // namespace
 
 std::vector<RtpPacket> MediaStream::add(const RtpPacket& packet) {
-  traffic.add(packet);
   reception.onPacket(packet.number());
   isSound = packet.isSound();
   if (receivers_.empty()) return {};

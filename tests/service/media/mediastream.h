@@ -37,7 +37,6 @@ class MediaStream {
   void addReceiver(int nodeId, uint32_t ssrc) { receivers_[nodeId] = ssrc; }
   void removeReceiver(int nodeId);
 
-  RtpTraffic traffic;
   Reception reception;
   bool isSound = false;
 

@@ -17,6 +17,7 @@ class Reception {
   void onPacket(uint16_t number);
   void onSenderReport(std::string_view report);
 
+  bool hasBegun() const { return received_ > 0; }
   /// Whether enough came since the last report to say something.
   bool isReportDue() const;
   /// What a receiver report says about the stream. To its own losses it adds those that happen behind this server.

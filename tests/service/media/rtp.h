@@ -1,6 +1,7 @@
 #ifndef TESTS_SERVICE_MEDIA_RTP_H_
 #define TESTS_SERVICE_MEDIA_RTP_H_
 
+#include <bitset>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -84,14 +85,23 @@ class RtpPacket {
 };
 
 /// What has gone one way of some stream.
-struct RtpTraffic {
+class RtpTraffic {
+ public:
   uint64_t packets = 0;
-  uint64_t bytes = 0;  ///< Without what encryption adds.
+  uint64_t bytes = 0;
+  uint64_t repeatedBytes = 0;  ///< Of packets that were sent before.
 
   void add(const RtpPacket& packet) {
+    const uint16_t number = packet.number();
     ++packets;
     bytes += packet.bytes().size();
+    if (known_[number]) repeatedBytes += packet.bytes().size();
+    known_.set(number);
+    known_.reset(number ^ 0x8000);  // Numbers begin again, and the next time this is another packet.
   }
+
+ private:
+  std::bitset<0x10000> known_;
 };
 
 }  // namespace wyltest

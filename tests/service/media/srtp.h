@@ -20,6 +20,9 @@ inline bool isRtcp(std::string_view packet) {
   return packet.size() > 1 && (packet[1] & 0x7f) >= 64 && (packet[1] & 0x7f) < 96;
 }
 
+/// Beside these two, STUN and DTLS come over the same link.
+inline bool isRtp(std::string_view packet) { return !packet.empty() && (packet[0] & 0xc0) == 0x80 && !isRtcp(packet); }
+
 /// To be called before the first session. There is one library for the whole process, and from now on it stays ready:
 /// the media engine, which would end it with its own last session, leaves that alone.
 void initialiseSrtp();

@@ -17,7 +17,7 @@ void BadLink::carry(std::string_view packet, std::function<void(std::string_view
     free_ = std::max(free_, now);
     if (free_ - now > quality_.queue) return;
     free_ += std::chrono::microseconds((packet.size() + kHeaders) * 8 * 1000 / quality_.kbps);
-    delay += free_ - now;
+    if (!quality_.isPolicer) delay += free_ - now;
   }
   if (losses_.takesNext()) return;
   if (delay == Clock::duration::zero()) return arrive(packet);

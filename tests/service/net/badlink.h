@@ -19,6 +19,8 @@ struct LinkQuality {
   int kbps = 0;     ///< What it carries in a second; 0 for as much as there is.
   /// So much waits where it is narrow; what comes on top gets lost.
   std::chrono::milliseconds queue{300};
+  /// Nothing waits: what would have to goes on at once, or gets lost.
+  bool isPolicer = false;
   unsigned seed = 1;  ///< Chooses which packets get lost.
 };
 
@@ -28,6 +30,12 @@ class BadLink {
   BadLink(EventLoop& loop, const LinkQuality& quality)
       : loop_(loop), quality_(quality), losses_(quality.loss, quality.burst, quality.seed) {}
 
+  /// From the next packet on.
+  void change(const LinkQuality& quality) {
+    quality_ = quality;
+    losses_ = Losses(quality.loss, quality.burst, quality.seed);
+  }
+
   /// Calls `arrive` with the packet: at once when nothing delays it, later, or never.
   void carry(std::string_view packet, std::function<void(std::string_view packet)> arrive);
 
@@ -35,7 +43,7 @@ class BadLink {
   using Clock = std::chrono::steady_clock;
 
   EventLoop& loop_;
-  const LinkQuality quality_;
+  LinkQuality quality_;
   Losses losses_;
   Clock::time_point free_;  // When what was sent before is through the narrow part.
 };

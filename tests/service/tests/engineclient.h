@@ -40,6 +40,8 @@ class EngineClient : private webrtc::PeerConnectionObserver, private rtc::VideoS
   void awaitPictures(int count);
   /// Waits for one of this width that has not come yet.
   void awaitPicture(int width);
+  /// Shows them to somebody else, too.
+  void showTo(rtc::VideoSinkInterface<webrtc::VideoFrame>* viewer) { viewer_ = viewer; }
   /// How many have come so far, and the width of the last one.
   int pictures() const { return pictureCount_; }
   int width() const { return lastWidth_; }
@@ -64,6 +66,7 @@ class EngineClient : private webrtc::PeerConnectionObserver, private rtc::VideoS
     ++pictureCount_;
     lastWidth_ = picture.width();
     pictures_.add(picture.width());
+    if (auto* const viewer = viewer_.load()) viewer->OnFrame(picture);
   }
 
   const MediaServer::Invitation server_;
@@ -74,6 +77,7 @@ class EngineClient : private webrtc::PeerConnectionObserver, private rtc::VideoS
   int layers_ = 1;
   Arrivals<int> pictures_;  // Their widths.
   std::atomic<int> pictureCount_{0}, lastWidth_{0};
+  std::atomic<rtc::VideoSinkInterface<webrtc::VideoFrame>*> viewer_{nullptr};
 };
 
 }  // namespace wyltest

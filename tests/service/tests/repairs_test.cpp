@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "tests/service/media/parity.h"
 #include "tests/service/media/rtcp.h"
 #include "tests/service/media/transportfeedback.h"
@@ -14,6 +16,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::Gt;
+using testing::SizeIs;
 
 constexpr int kAnna = 1, kBob = 2;
 constexpr uint32_t kStream = 1000;
@@ -84,7 +87,7 @@ TEST_F(RepairsTest, WhatIsLostOnTheWayUpIsRebuiltFromTheSendersParity) {
     for (const RtpPacket& more : parity.add(packet(number), /*loss=*/50, kParity)) anna.send(more.bytes());
   }
   EXPECT_EQ(bob.next(kStream, 2).payload(), "content 2");
-  EXPECT_THAT(server_.receivedFrom(kAnna)[kStream + 1].packets, Gt(0u));
+  EXPECT_THAT(server_.sentBy(kAnna)[kStream + 1].packets, Gt(0u));
 }
 
 TEST_F(RepairsTest, WhatCannotBeRebuiltIsAskedFromTheSender) {
@@ -95,6 +98,20 @@ TEST_F(RepairsTest, WhatCannotBeRebuiltIsAskedFromTheSender) {
   anna.reports.next([](const std::string& report) { return readRtcp(report).missing.contains(kStream); }, "request");
   anna.send(packet(2).bytes());
   EXPECT_EQ(bob.next(kStream, 2).payload(), "content 2");
+}
+
+TEST_F(RepairsTest, ALinkCanBeCutWhileItIsInUse) {
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kStream}, kBob);
+  server_.changeLinks(kAnna, {.loss = 1});
+  for (uint16_t number : {1, 1, 2}) anna.send(packet(number).bytes());
+  while (server_.sentBy(kAnna)[kStream].packets < 3) std::this_thread::yield();
+  EXPECT_EQ(server_.sentBy(kAnna)[kStream].repeatedBytes, server_.sentBy(kAnna)[kStream].bytes / 3);
+
+  server_.changeLinks(kAnna, {});
+  anna.send(packet(3).bytes());
+  bob.next(kStream, 3);
+  EXPECT_THAT(bob.media.all([](const RtpPacket&) { return true; }), SizeIs(1));
 }
 
 TEST_F(RepairsTest, AReceiverGetsParityOnceItReportsLosses) {

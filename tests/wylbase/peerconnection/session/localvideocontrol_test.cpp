@@ -58,7 +58,7 @@ TEST_F(LocalVideoControlTest, AStreamGoesOnWithAnotherCameraAndTheFirstCanBePubl
   });
   EXPECT_FALSE(isOpen("synthetic-1"));
   EXPECT_TRUE(isOpen("synthetic-2"));
-  const auto packets = [&] { return service_.media().receivedFrom(1)[ssrc].packets; };
+  const auto packets = [&] { return service_.media().sentBy(1)[ssrc].packets; };
   const auto before = packets();
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wyltest::kPatience.seconds());
   while (packets() < before + 5) ASSERT_LT(std::chrono::steady_clock::now(), end);

@@ -42,10 +42,10 @@ class PublisherTest : public ConnectedSession {
   }
   /// Whether pictures of each size go on arriving.
   bool flow(const std::vector<uint32_t>& ssrcs) {
-    const auto before = service_.media().receivedFrom(1);
+    const auto before = service_.media().sentBy(1);
     const auto isMore = [&](uint32_t ssrc) {
       const auto stream = before.find(ssrc);
-      return service_.media().receivedFrom(1)[ssrc].packets > (stream == before.end() ? 0 : stream->second.packets);
+      return service_.media().sentBy(1)[ssrc].packets > (stream == before.end() ? 0 : stream->second.packets);
     };
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wyltest::kPatience.seconds());
     while (!std::all_of(ssrcs.begin(), ssrcs.end(), isMore)) {

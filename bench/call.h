@@ -1,0 +1,63 @@
+#ifndef BENCH_CALL_H_
+#define BENCH_CALL_H_
+
+#include "bench/hearing.h"
+#include "bench/scene.h"
+#include "bench/sight.h"
+#include "tests/service/standinservice.h"
+#include "tests/support/voice.h"
+
+namespace wylbench {
+
+/// Anna shows herself and speaks. Ben sees and hears her as long as he is there.
+class Call {
+ public:
+  virtual ~Call() = default;
+
+  virtual void comeBen() = 0;
+  virtual void leaveBen() = 0;
+
+  const Sight& seen() const { return seen_; }
+  const Hearing& said() const { return said_; }
+  const Hearing& heard() const { return heard_; }
+
+  /// Takes the network away from everybody, or gives it back.
+  void cut(bool isCut) {
+    const wyltest::LinkQuality quality{.loss = isCut ? 1. : 0.};
+    media().setLinks(quality);
+    for (const int nodeId : {anna_, ben_}) media().changeLinks(nodeId, quality);
+    for (wyltest::Server* const server : std::initializer_list<wyltest::Server*>{&media(), &service_.room()}) {
+      server->staySilent(isCut);
+      server->hang(isCut);
+    }
+  }
+
+  wyltest::MediaServer& media() { return service_.media(); }
+  int anna() const { return anna_; }  ///< These two are node ids,
+  int ben() const { return ben_; }
+  uint32_t picture() const { return picture_; }  ///< and these two SSRCs, of what Anna sends.
+  uint32_t voice() const { return voice_; }
+
+ protected:
+  explicit Call(std::chrono::milliseconds signalLatency = {})
+      : service_({.grace = std::chrono::minutes(2), .signalLatency = signalLatency}) {}
+
+  void speak(int16_t* samples, size_t count) {
+    std::generate_n(samples, count, [this] { return speaker_.nextSample(); });
+    said_.onSound(samples, count);
+  }
+
+  wyltest::StandInService service_;
+  Scene scene_;
+  Sight seen_{scene_};
+  Hearing said_, heard_;
+  int anna_ = 0, ben_ = 0;
+  uint32_t picture_ = 0, voice_ = 0;
+
+ private:
+  wyltest::Voice speaker_;
+};
+
+}  // namespace wylbench
+
+#endif  // BENCH_CALL_H_

@@ -1,0 +1,269 @@
+#include "bench/measures.h"
+
+#include <sched.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <memory>
+#include <stdexcept>
+#include <thread>
+
+#include "api/audio_codecs/audio_decoder_factory_template.h"
+#include "api/audio_codecs/audio_encoder_factory_template.h"
+#include "api/audio_codecs/opus/audio_decoder_opus.h"
+#include "api/audio_codecs/opus/audio_encoder_opus.h"
+#include "api/create_peerconnection_factory.h"
+#include "api/video_codecs/builtin_video_decoder_factory.h"
+#include "api/video_codecs/builtin_video_encoder_factory.h"
+#include "bench/clientcall.h"
+#include "bench/oneprocessor.h"
+#include "bench/roomcall.h"
+#include "wyl/mediaext/peerfactorybuilder.h"
+
+namespace wylbench {
+namespace {
+
+using namespace std::chrono_literals;
+using std::this_thread::sleep_for;
+
+/// Until both ends know their links.
+constexpr auto kSettle = 15s;
+
+/// Nobody waits longer for a picture.
+constexpr auto kPatience = 10s;
+
+ClientCall::Engine bareEngine(rtcimp::ThreadManager& threads, const ClientCall::Sound& sound) {
+  return webrtc::CreatePeerConnectionFactory(
+      threads.getNetworkThread(), threads.getWorkerThread(), threads.getSignalingThread(), sound,
+      webrtc::CreateAudioEncoderFactory<webrtc::AudioEncoderOpus>(),
+      webrtc::CreateAudioDecoderFactory<webrtc::AudioDecoderOpus>(), webrtc::CreateBuiltinVideoEncoderFactory(),
+      webrtc::CreateBuiltinVideoDecoderFactory(), nullptr, nullptr);
+}
+
+ClientCall::Engine kitsEngine(rtcimp::ThreadManager& threads, const ClientCall::Sound& sound) {
+  return rtcimp::BuildPeerFactory(threads, sound);
+}
+
+std::unique_ptr<Call> callOfAnna(Side side, std::chrono::milliseconds signalLatency = {}) {
+  if (side == Side::kit) return std::make_unique<RoomCall>(signalLatency);
+  return std::make_unique<ClientCall>(bareEngine);
+}
+
+std::unique_ptr<Call> callOfBoth(Side side) {
+  auto call = callOfAnna(side);
+  call->comeBen();
+  return call;
+}
+
+void use(const Links& links, Call& call) {
+  call.media().changeLinks(call.anna(), links.annas);
+  call.media().changeLinks(call.ben(), links.bens);
+}
+
+/// What goes over a link, in bytes: a stream, and what repairs it.
+struct Traffic {
+  double stream, repairs;
+
+  Traffic(std::map<uint32_t, wyltest::RtpTraffic> traffic, uint32_t ssrc)
+      : stream(static_cast<double>(traffic[ssrc].bytes - traffic[ssrc].repeatedBytes)),
+        repairs(static_cast<double>(traffic[ssrc].repeatedBytes + traffic[ssrc + 1].bytes)) {}
+};
+
+/// What becomes of Anna's picture from now on.
+class Watch {
+ public:
+  explicit Watch(Call& call) : call_(call) {}
+
+  Sight::Film film() const { return call_.seen().filmOf(begin_, Clock::now()); }
+  double voiceDelayMs() const { return call_.heard().delayMsFrom(call_.said(), begin_); }
+  double kbps() const {
+    return (up().stream - up_.stream) * 8 / 1000 / std::chrono::duration<double>(Clock::now() - begin_).count();
+  }
+  /// On the way that needs more of them.
+  double percentRepairs() const {
+    const auto percent = [](const Traffic& now, const Traffic& then) {
+      return 100 * (now.repairs - then.repairs) / (now.stream - then.stream);
+    };
+    return std::max(percent(up(), up_), percent(down(), down_));
+  }
+
+ private:
+  Traffic up() const { return {call_.media().sentBy(call_.anna()), call_.picture()}; }
+  Traffic down() const { return {call_.media().sentTo(call_.ben()), call_.picture()}; }
+
+  Call& call_;
+  const Clock::time_point begin_ = Clock::now();
+  const Traffic up_ = up(), down_ = down();
+};
+
+/// Of all rounds of something.
+class Times {
+ public:
+  void add(Clock::duration time) { times_.push_back(std::chrono::duration<double, std::milli>(time).count()); }
+  void addTo(std::vector<Value>& values, const std::string& what) {
+    std::sort(times_.begin(), times_.end());
+    values.push_back({what + ", median, ms", times_[times_.size() / 2]});
+    values.push_back({what + ", 95 %, ms", times_[times_.size() * 95 / 100]});
+  }
+
+ private:
+  std::vector<double> times_;
+};
+
+/// `interrupt` returns as soon as the media could flow again.
+Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt) {
+  return [=](Side side) {
+    std::unique_ptr<Call> call;
+    Times pictures, sound;
+    for (int round = 0; round < rounds; ++round) {
+      if (!call) call = callOfBoth(side);
+      sleep_for(3s);
+      interrupt(*call);
+      const auto end = Clock::now();
+      sleep_for(3s);  // Until an interruption shows.
+      const auto picture = [&] { return call->seen().firstTakenAfter(end); };
+      const auto voice = [&] { return call->heard().backAfter(end); };
+      while (!(picture() && voice()) && Clock::now() < end + kPatience) sleep_for(10ms);
+      pictures.add(picture().value_or(end + kPatience) - end);
+      sound.add(voice().value_or(end + kPatience) - end);
+      if (!(picture() && voice())) call.reset();
+    }
+    std::vector<Value> values;
+    pictures.addTo(values, "picture");
+    sound.addTo(values, "sound");
+    return values;
+  };
+}
+
+void run(const std::string& command) {
+  if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
+}
+
+/// A network of this program alone, where it can have another address.
+class OwnNetwork {
+ public:
+  OwnNetwork() {
+    if (!isThere_) return;
+    run("ip link set lo up");
+    run("ip link add near type veth peer name far && ip link set near up && ip link set far up");
+    moveTo(1);
+  }
+
+  /// Connections from the former address end.
+  void change() {
+    if (!isThere_) throw std::runtime_error("only for root");
+    const std::string former = address_;
+    moveTo(++moves_);
+    run("ip address del " + former + " dev near");
+  }
+
+ private:
+  void moveTo(int number) {
+    address_ = "10.0.0." + std::to_string(number) + "/32";
+    run("ip address add " + address_ + " dev near");
+    run("ip route replace local 127.0.0.1 dev lo table local src 10.0.0." + std::to_string(number));
+  }
+
+  const bool isThere_ = unshare(CLONE_NEWNET) == 0;
+  int moves_ = 1;
+  std::string address_;
+};
+
+OwnNetwork network;  // Before there are other threads, which would stay in the former one.
+
+}  // namespace
+
+Measure pictures(const Links& links) {
+  return [links](Side side) -> std::vector<Value> {
+    const auto call = callOfBoth(side);
+    use(links, *call);
+    sleep_for(kSettle);
+    const Watch watch(*call);
+    sleep_for(30s);
+    const Sight::Film film = watch.film();
+    return {{"pictures a second", film.picturesASecond},
+            {"standstill, % of the time", film.percentStill},
+            {"kbit/s", watch.kbps()},
+            {"width", static_cast<double>(film.width)},
+            {"delay of 95 %, ms", film.delayMs},
+            {"repairs, % more traffic", watch.percentRepairs()},
+            {"from mouth to ear, ms", watch.voiceDelayMs()}};
+  };
+}
+
+Measure onset(const Links& links) {
+  return [links](Side side) -> std::vector<Value> {
+    const auto call = callOfBoth(side);
+    sleep_for(kSettle);
+    const Watch beginning(*call);
+    use(links, *call);
+    sleep_for(15s);
+    const Sight::Film film = beginning.film();
+    const Watch later(*call);
+    sleep_for(10s);
+    return {{"pictures a second, at first", film.picturesASecond},
+            {"longest standstill, ms", film.longestStillMs},
+            {"kbit/s after 15 s", later.kbps()}};
+  };
+}
+
+Measure speech(const Links& links) {
+  return [links](Side side) -> std::vector<Value> {
+    ClientCall call(side == Side::kit ? kitsEngine : bareEngine, /*hasCamera=*/false);
+    call.comeBen();
+    use(links, call);
+    sleep_for(kSettle);
+    constexpr std::chrono::duration<double> kTime = 60s;
+    const auto bytes = [&] { return static_cast<double>(call.media().sentBy(call.anna())[call.voice()].bytes); };
+    const auto begin = Clock::now();
+    const double bytesBefore = bytes();
+    const ClientCall::Samples before = call.samples();
+    sleep_for(kTime);
+    const ClientCall::Samples after = call.samples();
+    return {{"made up, %", 100 * (after.madeUp - before.madeUp) / (after.all - before.all)},
+            {"from mouth to ear, ms", call.heard().delayMsFrom(call.said(), begin)},
+            {"kbit/s", (bytes() - bytesBefore) * 8 / 1000 / kTime.count()}};
+  };
+}
+
+Measure join(const wyltest::LinkQuality& link) {
+  return [link](Side side) {
+    const auto call = callOfAnna(side, link.delay);
+    Times times;
+    for (unsigned round = 1; round <= 40; ++round) {
+      sleep_for(500ms);  // Encoders make no two key frames in a short time.
+      wyltest::LinkQuality next = link;
+      next.seed = round;
+      call->media().setLinks(next);
+      const auto begin = Clock::now();
+      call->comeBen();
+      while (!call->seen().firstTakenAfter(begin) && Clock::now() < begin + kPatience) sleep_for(1ms);
+      times.add(Clock::now() - begin);
+      call->leaveBen();
+    }
+    std::vector<Value> values;
+    times.addTo(values, "first picture");
+    return values;
+  };
+}
+
+Measure cut(int rounds, std::chrono::seconds time) {
+  return comeBack(rounds, [time](Call& call) {
+    call.cut(true);
+    sleep_for(time);
+    call.cut(false);
+  });
+}
+
+Measure changeOfNetwork(int rounds) {
+  return comeBack(rounds, [](Call&) { network.change(); });
+}
+
+Measure restart(int rounds) {
+  return comeBack(rounds, [](Call& call) {
+    for (const int nodeId : call.media().connected()) call.media().dismiss(nodeId);
+  });
+}
+
+}  // namespace wylbench

@@ -1,0 +1,49 @@
+#ifndef BENCH_MEASURES_H_
+#define BENCH_MEASURES_H_
+
+#include <chrono>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "bench/call.h"
+
+namespace wylbench {
+
+/// What a call is made with.
+enum class Side { bareEngine, kit };
+
+struct Value {
+  std::string name;
+  double number;
+};
+
+/// Makes calls and says what became of them, always the same values in the same order. Throws when it cannot.
+using Measure = std::function<std::vector<Value>(Side)>;
+
+struct Links {
+  wyltest::LinkQuality annas, bens;
+};
+
+/// What Ben sees of Anna.
+Measure pictures(const Links& links);
+/// The same when the links get like this in the middle of a call.
+Measure onset(const Links& links);
+/// What he hears of her. Only the kit's media engine tells how much it had to make up, so that one is without a room.
+Measure speech(const Links& links);
+
+/// From his wish to join to the first picture of her.
+Measure join(const wyltest::LinkQuality& link);
+
+// From the end of something bad to fresh pictures and sound.
+
+/// Nobody has a network for so long.
+Measure cut(int rounds, std::chrono::seconds time);
+/// Both have another address. Only for root.
+Measure changeOfNetwork(int rounds);
+/// The media server knows nobody any more, as when it starts anew.
+Measure restart(int rounds);
+
+}  // namespace wylbench
+
+#endif  // BENCH_MEASURES_H_
