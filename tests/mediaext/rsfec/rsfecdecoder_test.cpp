@@ -68,6 +68,8 @@ TEST(RsfecDecoderTest, KnowsWhenParityWasNotEnough) {
   decoder.AddFecPacket(fec[0], kTime);
   EXPECT_FALSE(lacksParity(decoder)) << "more may come";
   EXPECT_TRUE(decoder.LacksParityFor(1, /*isPause=*/true));
+  EXPECT_TRUE(decoder.LacksParityFor(0, /*isPause=*/false)) << "that of its group got lost";
+  EXPECT_FALSE(decoder.LacksParityFor(5, /*isPause=*/true));
 
   RsfecDecoder withLast = decoder, withNext = decoder;
   withLast.AddFecPacket(fec.back(), kTime);

@@ -9,7 +9,7 @@ namespace {
 constexpr int64_t kRememberedMs = 10'000;
 constexpr size_t kFewestPackets = 50;
 constexpr size_t kMostMissing = 500;
-constexpr double kInTime = 0.99;
+constexpr double kInTime = 0.995;
 
 constexpr int kLongestDelayMs = 200;
 constexpr int kReserveMs = 15;

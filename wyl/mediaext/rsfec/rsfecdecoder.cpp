@@ -7,6 +7,7 @@
 #include "absl/algorithm/container.h"
 #include "modules/rtp_rtcp/source/byte_io.h"
 #include "modules/rtp_rtcp/source/rtp_util.h"
+#include "rtc_base/numerics/sequence_number_util.h"
 
 namespace rtcfec {
 namespace {
@@ -28,6 +29,9 @@ RsfecDecoder::Packets RsfecDecoder::AddFecPacket(rtc::ArrayView<const uint8_t> p
   std::optional<FecHeader> header = FecHeader::Read(payload);
   if (!header) return {};
   const GroupName name{.id = header->groupId, .timestamp = timestamp};
+  for (const FecHeader::Media& media : header->media) {
+    if (!newest_ || webrtc::AheadOf(media.number, *newest_)) newest_ = media.number;
+  }
   if (absl::c_linear_search(finished_, name)) return {};
 
   auto group = absl::c_find_if(open_, [&](const FecGroup& open) { return open.name == name; });
@@ -55,7 +59,7 @@ bool RsfecDecoder::LacksParityFor(uint16_t number, bool isPause) const {
     const int last = group.header.mCount() + group.header.fCount - 1;
     if (!isPause && &group == &open_.back() && !group.parity.contains(last)) return false;
   }
-  return isProtected;
+  return isProtected || (newest_ && webrtc::AheadOf(*newest_, number));  // Its group has passed without a trace.
 }
 
 void RsfecDecoder::keep(std::vector<uint8_t> packet) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "api/array_view.h"
@@ -30,7 +31,8 @@ class RsfecDecoder {
   /// Whether this media packet came, or was rebuilt, of late.
   bool Has(uint16_t number) const;
 
-  /// Whether all parity for this packet has come, and was not enough. `isPause` says that none is on its way now.
+  /// Whether all parity for this packet has come or got lost, and was not enough. `isPause` says that none is on its
+  /// way now.
   bool LacksParityFor(uint16_t number, bool isPause) const;
 
  private:
@@ -58,6 +60,7 @@ class RsfecDecoder {
   std::array<std::vector<uint8_t>, kKeptPackets> packets_;
   std::deque<FecGroup> open_;  ///< The newest last, as in `finished_`.
   std::deque<GroupName> finished_;
+  std::optional<uint16_t> newest_;  ///< Of the media packets for which parity has come.
 };
 
 }  // namespace rtcfec
