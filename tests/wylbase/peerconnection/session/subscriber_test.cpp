@@ -151,5 +151,25 @@ TEST_F(SubscriberTest, SubscribesAgainWhatTheRoomAnnouncesAnew) {
   EXPECT_THAT(reports(), ElementsAre("gone lost"));
 }
 
+TEST_F(SubscriberTest, WhatWasSeenAndHeardReturnsHoweverLongTheMediaServerIsAway) {
+  for (const auto& media : {cameraInfo_, microphoneInfo_}) announce(media);
+  subscribe(bensCamera_);
+  waitForSubscribed(2);
+  for (const auto& request : subscribed()) {
+    answer<room_pdu::SubRoomResourceMsgRep>(room_pdu::SUB_ROOM_RESOURCE_MSG_REP, request.id(), 0);
+  }
+  reports();
+
+  service_.media().disappear();
+  onSdkThread([this] { EXPECT_EQ(join(), WYL_Success); });
+  announce(info("cam", room_pdu::video, 11));
+  announce(info("mic", room_pdu::audio, 21));
+  for (int i = 0; i < 40; ++i) wyltest::Clock::skip(1000);
+  service_.media().comeBack();
+  hears("connected");
+  waitForSubscribed(4);
+  EXPECT_THAT(reports(), IsEmpty());
+}
+
 }  // namespace
 }  // namespace rtcimp

@@ -111,7 +111,7 @@ void RemoteMedia::welcome(const Resource& resource) {
   const Resource former = parts_.resources.TakeRecoverStreamResource(media);
   if (former && former->isSubed()) return subscriber_.subscribeAgain(*former);
   if (isSubscribedByItself(media)) {
-    if (int result = subscriber_.subscribeMedia(media)) WYL_LOG_OF(this, WARNING) << "result=" << result;
+    subscriber_.subscribeByItself(media);
   } else if (!former) {
     parts_.sinks.onPublishNotify(media, resource->publishOptions);
   }

@@ -37,11 +37,12 @@ void StreamTaskManager::begin(MediaTask task) {
   if (MediaTask* const waiting = findBeginning(task.mediaId)) {
     tasks_.cancel(waiting->number);
     task.calls += waiting->calls;
-    *waiting = std::move(task);
+    task.isPatient |= waiting->isPatient;
+    *waiting = task;
   } else {
-    beginnings_.push_back(std::move(task));
+    beginnings_.push_back(task);
   }
-  tasks_.postDelayed(number, thread_, kTimeToBegin, [this, number] { expire(number); });
+  if (!task.isPatient) tasks_.postDelayed(number, thread_, kTimeToBegin, [this, number] { expire(number); });
   runSoon();
 }
 

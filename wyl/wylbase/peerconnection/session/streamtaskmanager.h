@@ -14,7 +14,8 @@ namespace rtcimp {
 /// To publish or subscribe a media, or to end that.
 struct MediaTask {
   MediaId mediaId;
-  int calls = 1;  ///< That wait for the result; the kit's own wishes have none.
+  int calls = 1;           ///< That wait for the result; the kit's own wishes have none.
+  bool isPatient = false;  ///< Waits for a connection as long as that takes.
 
   // To publish a video.
   qelv::wyl::PublishVideoOptions options;
@@ -29,8 +30,9 @@ struct MediaTask {
 
 /// What is to be published, or what is to be subscribed, until that is begun. Belongs to "SDKThread".
 ///
-/// Ends come first, and need no connection. Beginnings wait for one, for 20 s at most. Several of either kind that come
-/// together are one piece of work. Of one media there is never more than an end and then a beginning:
+/// Ends come first, and need no connection. Beginnings wait for one, for 20 s at most unless they are patient. Several
+/// of either kind that come together are one piece of work. Of one media there is never more than an end and then a
+/// beginning:
 ///
 ///   waiting    new          what happens
 ///   beginning  beginning    one task with the wishes of the new one, and a result for both

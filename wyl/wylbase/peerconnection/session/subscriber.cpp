@@ -90,9 +90,16 @@ void Subscriber::setRemoteUnpubed(const MediaId& media) {
   parts_.resources.RemoveUnused(resource);
 }
 
+void Subscriber::subscribeByItself(const MediaId& media) {
+  if (!queue_.hasBeginning(media)) queue_.begin({.mediaId = media, .isPatient = true});
+}
+
 void Subscriber::subscribeAgain(const StreamResource& former) {
-  queue_.begin(
-      {.mediaId = former.mediaId, .calls = former.calls, .stream = former.subedStream, .quality = former.subedQuality});
+  queue_.begin({.mediaId = former.mediaId,
+                .calls = former.calls,
+                .isPatient = true,
+                .stream = former.subedStream,
+                .quality = former.subedQuality});
 }
 
 void Subscriber::abandon() {

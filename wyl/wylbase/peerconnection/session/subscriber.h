@@ -39,6 +39,8 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
   /// The session ends, and every call that waits has its result.
   void abandon();
 
+  /// Subscribes what is heard without a call of the application.
+  void subscribeByItself(const MediaId& media);
   /// Subscribes as before what has come back, or has changed. Only a failure is told, as an end.
   void subscribeAgain(const StreamResource& former);
   /// Ends what the owner has ended, as if this client had asked for it.
