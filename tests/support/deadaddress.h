@@ -43,6 +43,9 @@ class DeadAddress {
   }
   bool isReady() const { return isReady_; }
 
+  /// There is room for everybody who asks from now on.
+  void answer() const { listen(listening_.get(), SOMAXCONN); }
+
  private:
   const Descriptor listening_{socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)};
   const Descriptor onlyGuest_{socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)};

@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
+
+#include "tests/support/clock.h"
 #include "tests/support/deadaddress.h"
 #include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
@@ -69,6 +72,28 @@ TEST_F(ConnectorTest, DoesNotWaitForAnAddressThatLeadsNowhere) {
   const wyltest::DeadAddress dead(server.port);
   ASSERT_TRUE(dead.isReady());
   EXPECT_EQ(connect({"two.addresses", server.port}), 0);
+}
+
+TEST_F(ConnectorTest, NoticesANetworkThatIsBackBeforeTheSystemTriesAgain) {
+  const Listening server(*thread_);
+  const wyltest::DeadAddress dead(server.port);
+  ASSERT_TRUE(dead.isReady());
+  Connector connector;
+  std::unique_ptr<rtc::Socket> connected;
+  wyltest::Event done;
+  const auto begin = std::chrono::steady_clock::now();
+  thread_->BlockingCall([&] {
+    connector.connect({"127.0.0.2", server.port}, {}, [&](std::unique_ptr<rtc::Socket> socket, int error) {
+      EXPECT_EQ(error, 0);
+      connected = std::move(socket);
+      done.happened();
+    });
+  });
+  dead.answer();
+  wyltest::Clock::skip(500);
+  EXPECT_TRUE(done.waited());
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(900));
+  thread_->BlockingCall([&] { connected.reset(); });
 }
 
 TEST_F(ConnectorTest, SaysWhyItFailed) {

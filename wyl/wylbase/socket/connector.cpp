@@ -15,7 +15,11 @@
 namespace rtcbase {
 namespace {
 
-constexpr int kNextAddress = 1;          // Timer.
+// Timers.
+constexpr int kNextAddress = 1;
+constexpr int kKnock = 2;
+
+constexpr webrtc::TimeDelta kTimeToAnswer = webrtc::TimeDelta::Millis(500);
 constexpr size_t kLongestOfSocks = 255;  // Names and the password have a byte for their length.
 
 /// Proxies are asked for a host by its name, which must not say anything else to them.
@@ -73,6 +77,7 @@ void Connector::cancel() {
   untried_.clear();
   if (socket_) socket_->Close();
   socket_.reset();
+  knocking_.reset();
   done_ = nullptr;
 }
 
@@ -105,8 +110,33 @@ void Connector::open() {
   const bool throughProxy = proxy_.type != rtc::PROXY_NONE;
   const int result = socket_->Connect(throughProxy ? rtc::SocketAddress(target_.host, target_.port) : address_);
   if (result != 0 && !socket_->IsBlocking()) return later(&Connector::giveUpAddress, socket_->GetError());
+  knockSoon();
   if (untried_.empty() && ways_.empty()) return;
   tasks_.postDelayed(kNextAddress, rtc::Thread::Current(), kTimeForAddress, [this] { giveUpAddress(ETIMEDOUT); });
+}
+
+/// When the first packet of a connection is lost, the system sends the next one after a second, and then ever later. A
+/// network that comes back is noticed sooner by a new connection beside that one, every half second.
+void Connector::knockSoon() {
+  tasks_.postDelayed(kKnock, rtc::Thread::Current(), kTimeToAnswer, [this] { knock(); });
+}
+
+void Connector::knock() {
+  if (plain_->GetState() != rtc::Socket::CS_CONNECTING) return;
+  knocking_.reset(rtc::Thread::Current()->socketserver()->CreateSocket(address_.family(), SOCK_STREAM));
+  knocking_->SignalConnectEvent.connect(this, &Connector::onAnswer);
+  knocking_->Connect(address_);
+  knockSoon();
+}
+
+void Connector::onAnswer(rtc::Socket* knocking) {
+  knocking->SignalConnectEvent.disconnect(this);
+  later(&Connector::openAnew, 0);
+}
+
+void Connector::openAnew(int /*error*/) {
+  knocking_.reset();
+  if (socket_ && plain_->GetState() == rtc::Socket::CS_CONNECTING) open();
 }
 
 /// From the network outwards: the plain socket, the proxy's handshake, TLS.
@@ -150,6 +180,7 @@ void Connector::onClosed(rtc::Socket* socket, int error) {
 
 void Connector::later(void (Connector::*step)(int), int error) {
   tasks_.cancel(kNextAddress);
+  tasks_.cancel(kKnock);
   tasks_.post(rtc::Thread::Current(), [this, step, error] { (this->*step)(error); });
 }
 
@@ -157,6 +188,7 @@ void Connector::giveUpAddress(int error) {
   WYL_LOG_OF(this, INFO) << "Connect failed. rv=" << error << ",host =" << target_.host
                          << ",ip =" << address_.ipaddr().ToString();
   socket_.reset();
+  knocking_.reset();
   if (std::exchange(login_.isAsked, false)) return open();
   if (!untried_.empty()) return tryNext();
   if (login_.isHttp && isGuess_) {
@@ -168,6 +200,7 @@ void Connector::giveUpAddress(int error) {
 
 void Connector::finish(int error) {
   const Done done = std::exchange(done_, nullptr);
+  knocking_.reset();
   if (error != 0) socket_.reset();
   if (isGuess_) {
     if (error == 0 && proxy_.type != rtc::PROXY_NONE) rememberKindOfProxy(proxy_.address, proxy_.type);

@@ -72,6 +72,10 @@ class Connector : public sigslot::has_slots<> {
   void tryNext();
   void open();
   std::unique_ptr<rtc::Socket> makeSocket();
+  void knockSoon();
+  void knock();
+  void onAnswer(rtc::Socket* knocking);
+  void openAnew(int error);
   void onConnected(rtc::Socket* socket);
   void onClosed(rtc::Socket* socket, int error);
 
@@ -95,6 +99,7 @@ class Connector : public sigslot::has_slots<> {
   rtc::SocketAddress address_;
   std::unique_ptr<rtc::Socket> socket_;
   rtc::SocketDispatcher* plain_ = nullptr;  // Of `socket_`.
+  std::unique_ptr<rtc::Socket> knocking_;
   rtcimp::PostedTasks tasks_;
 };
 
