@@ -2,8 +2,12 @@
 include(${CMAKE_CURRENT_LIST_DIR}/wylsdkTargets.cmake)
 include(${CMAKE_CURRENT_LIST_DIR}/wylsdkObjcTargets.cmake OPTIONAL)
 
-# In a project with Objective-C++, wylsdk::objc brings what that needs. Others need no GNUstep to build.
 get_property(languages GLOBAL PROPERTY ENABLED_LANGUAGES)
+if(CXX IN_LIST languages) # A project in C has nothing to ask that of.
+  target_compile_features(wylsdk::wylsdk INTERFACE cxx_std_17)
+endif()
+
+# In a project with Objective-C++, wylsdk::objc brings what that needs. Others need no GNUstep to build.
 if(TARGET wylsdk::objc AND OBJCXX IN_LIST languages AND NOT TARGET wylsdk::gnustep)
   include(${CMAKE_CURRENT_LIST_DIR}/Gnustep.cmake)
   target_link_libraries(wylsdk::objc INTERFACE wylsdk::gnustep)

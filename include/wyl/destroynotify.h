@@ -6,6 +6,10 @@
 
 #include "wyl/export.h"
 
+// X11 has a macro of that name, which is there again after this file.
+#pragma push_macro("DestroyNotify")
+#undef DestroyNotify
+
 namespace qelv::wyl {
 
 /// An object of the application that the kit uses until it is deleted. Its methods may be called from any thread.
@@ -42,5 +46,7 @@ class WYL_API DestroyNotify {
 };
 
 }  // namespace qelv::wyl
+
+#pragma pop_macro("DestroyNotify")
 
 #endif  // WYL_DESTROYNOTIFY_H_

@@ -30,7 +30,7 @@ class WYL_API tagColor {
   constexpr void setBlue(uint8_t blue) { *this = {red(), green(), blue, alpha()}; }
   constexpr void setAlpha(uint8_t alpha) { *this = {red(), green(), blue(), alpha}; }
 
-  constexpr bool operator==(const tagColor&) const = default;
+  constexpr bool operator==(const tagColor& other) const { return value_ == other.value_; }
 
  private:
   constexpr uint8_t byte(int shift) const { return static_cast<uint8_t>(value_ >> shift); }
@@ -66,7 +66,9 @@ struct WYL_API Whiteboard {
   /// For log lines.
   std::string toString() const;
 
+#ifdef __cpp_impl_three_way_comparison  // Applications may be built as C++17.
   bool operator==(const Whiteboard&) const = default;
+#endif
 };
 
 /// The whiteboards of a room.

@@ -8,6 +8,10 @@
 #include "wyl/ivideoframe.h"
 #include "wyl/resultcode.h"
 
+// See destroynotify.h.
+#pragma push_macro("DestroyNotify")
+#undef DestroyNotify
+
 namespace qelv::wyl {
 
 class IMAnnotation;
@@ -57,5 +61,7 @@ class WYL_API IVideoRender : public DestroyNotify {
 };
 
 }  // namespace qelv::wyl
+
+#pragma pop_macro("DestroyNotify")
 
 #endif  // WYL_IVIDEORENDER_H_

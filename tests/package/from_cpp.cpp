@@ -1,4 +1,6 @@
 // Every public header, with the oldest standard that applications may use, and something of each kind of symbol.
+#include <X11/Xlib.h>  // Its macros must not disturb.
+
 #include <wyl/wyl.h>
 
 #include <cstdio>
