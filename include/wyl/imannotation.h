@@ -31,6 +31,18 @@ enum class ClearType : int32_t { all = 256, mine = 512, others = 1024 };
 ///   hand->TouchDown(10, 10);
 ///   hand->TouchUp(200, 80);
 ///
+/// Over the screen `id` that somebody else shares, and that is shown here with 640x360:
+///
+///   hand->setTargetUserId(screen->getOwnerId(id));
+///   hand->setTargetId("slides");
+///   hand->setAnnotationSize(1280, 720);
+///   hand->setDisplayRect(0, 0, 640, 360);
+///   hand->setDesktop(0);
+///   hand->start();
+///
+/// Who shares it has a hand with the same target id and size, and no target user. He alone gets what others draw, and
+/// paints it on his screen: so everybody sees it in the picture. No listener hears of it.
+///
 /// The kit paints nothing: `getAnnotationList` tells what is to be seen. Calls answer 1015 before `start` and without a
 /// joined room, and 1000 for a whiteboard that is not there.
 class WYL_API IMAnnotation : public IModule {
@@ -47,7 +59,7 @@ class WYL_API IMAnnotation : public IModule {
   virtual void setBoardId(const std::string& boardId) = 0;
   virtual std::string getBoardId() = 0;
 
-  // 1008 for none.
+  // 1008 for none. Any other will do for what somebody else shares.
 
   virtual int setApplicationWindow(WindowId window) = 0;
   virtual int setDesktop(DesktopId desktop) = 0;
@@ -69,7 +81,8 @@ class WYL_API IMAnnotation : public IModule {
   virtual std::string getTargetId() = 0;
   /// How large it is for all who draw on it.
   virtual void setAnnotationSize(int32_t width, int32_t height) = 0;
-  /// Where it is shown here: the pointer has the coordinates of this place.
+  /// Where it is shown here: the pointer has the coordinates of this place. For a screen let it begin at 0, 0: that
+  /// corner is not taken off on the way to others.
   virtual void setDisplayRect(int32_t left, int32_t top, int32_t right, int32_t bottom) = 0;
 
   /// Begins with the mouse, which draws nothing, and a red line of width 2. 1015 before there is a place to draw on.

@@ -23,6 +23,9 @@ class IRoom;
 /// A recording goes on through losses of the connection, and when a video or a voice ends and comes back, until it is
 /// stopped or the room is released. From any thread, and from within callbacks.
 ///
+/// Pictures and sound have clocks of their own. To put them into one film, take the moments at which the first of each
+/// arrived.
+///
 /// 1011 for a recorder that there is not.
 class WYL_API IMLocalRecord {
  public:

@@ -28,6 +28,13 @@ class IVideoRender;
 ///   video->setListener(&listener);
 ///   video->publishLocalCamera();
 ///
+/// Cameras are sent with one of these sizes, either side being the longer one, until
+/// `IWYLEngine::setSupportedCapabilities` replaces them:
+///
+///   high    3840x2160 1920x1080 1280x960 1280x720 1024x768 960x720 960x540 848x480
+///   normal  800x600 768x424 720x540 704x576 640x480 640x384 640x360 424x240
+///   low     864x480 480x270 352x288 320x240 320x180 192x144 176x144 160x120 160x90
+///
 /// A call that publishes, subscribes or ends that begins its work and answers 0; the outcome comes to the listener,
 /// once for each call. Any other answer is final. Everything else has happened when the call returns.
 class WYL_API IMVideo : public IModule {

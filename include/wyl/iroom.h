@@ -39,7 +39,7 @@ class WYL_API IRoom {
     virtual void onRoomStatusNotify(RoomStatus /*status*/) {}
 
     /// How the connections of a joined room are: lost and being renewed (connecting), back (connected), lost for good
-    /// (connectFailed); then the same for media.
+    /// (connectFailed); then the same for media. What was published and subscribed comes back by itself.
     ///
     /// After `connectFailed` the kit does nothing more by itself. When there is a network again, `reJoin` comes back
     /// with the same user and password, and `onJoinResult` says whether it did. The kit renews its login by itself,
@@ -79,7 +79,7 @@ class WYL_API IRoom {
 
   /// 0 when the join has begun. Its outcome goes to `callback`, once, or without one to `onJoinResult`. Nothing follows
   /// any other answer: 1008 for a user without an id, 1002 after `uninit`. With a `token`, that one is used in place of
-  /// the engine's.
+  /// the engine's. While a join is on its way, another one is ignored: its `callback` is never called.
   virtual int join(const User& user, const std::string& password, JoinCallback callback = nullptr,
                    const std::string& token = "") = 0;
 
@@ -119,7 +119,7 @@ class WYL_API IRoom {
   virtual std::string getAppData(const std::string& key) = 0;
   virtual int updateAppData(const std::string& key, const std::string& value) = 0;
 
-  // How the media connection is: numbers of the last second, which can be asked for as often as one likes.
+  // How the media connection is: numbers of the last second, at any time; all 0 while it is lost.
   //
   //   room->enableStats(true);  // Before or after the join.
   //   ...

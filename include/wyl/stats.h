@@ -18,7 +18,7 @@ class WYL_API NetworkStats {
   int32_t bps_received = 0;
   int32_t bps_sent = 0;
   int32_t lostpercent = 0;
-  int32_t lostpercent_received = 0;
+  int32_t lostpercent_received = 0;  ///< Also what others have lost on their way to the media server.
   int32_t lostpercent_sent = 0;
 
   // Since the connection or the stream began. Lost video packets that were sent again in time do not count as lost.
