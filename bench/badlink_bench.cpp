@@ -68,6 +68,10 @@ const Row kRows[] = {
      onset({.annas = kNoisy}),
      {{}, {Goal::below, 1000}, {Goal::above, 1000}}},
     {"loss-none", "no loss", pictures({}), kUnchanged},
+    {"narrow-onset",
+     "500 kbit/s, with a queue, that begin in a call",
+     onset({.annas = kNarrow}),
+     {{Goal::noLess}, {Goal::noMore}, {Goal::noLess}}},
     {"narrow-queue", "500 kbit/s, with a queue", pictures({.annas = kNarrow}), kNoWorse},
     {"narrow-policer", "500 kbit/s, without a queue", pictures({.annas = kPoliced}), kNoWorse},
 

@@ -39,8 +39,10 @@ class Call {
   uint32_t voice() const { return voice_; }
 
  protected:
-  explicit Call(std::chrono::milliseconds signalLatency = {})
-      : service_({.grace = std::chrono::minutes(2), .signalLatency = signalLatency}) {}
+  Call(const wyltest::LinkQuality& annasLink, std::chrono::milliseconds signalLatency)
+      : service_({.grace = std::chrono::minutes(2), .signalLatency = signalLatency}) {
+    media().setLinks(annasLink);
+  }
 
   void speak(int16_t* samples, size_t count) {
     std::generate_n(samples, count, [this] { return speaker_.nextSample(); });

@@ -45,20 +45,17 @@ ClientCall::Engine kitsEngine(rtcimp::ThreadManager& threads, const ClientCall::
   return rtcimp::BuildPeerFactory(threads, sound);
 }
 
-std::unique_ptr<Call> callOfAnna(Side side, std::chrono::milliseconds signalLatency = {}) {
-  if (side == Side::kit) return std::make_unique<RoomCall>(signalLatency);
-  return std::make_unique<ClientCall>(bareEngine);
+std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link,
+                                 std::chrono::milliseconds signalLatency = {}) {
+  if (side == Side::kit) return std::make_unique<RoomCall>(link, signalLatency);
+  return std::make_unique<ClientCall>(bareEngine, link);
 }
 
-std::unique_ptr<Call> callOfBoth(Side side) {
-  auto call = callOfAnna(side);
+std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}) {
+  auto call = callOfAnna(side, links.annas);
+  call->media().setLinks(links.bens);
   call->comeBen();
   return call;
-}
-
-void use(const Links& links, Call& call) {
-  call.media().changeLinks(call.anna(), links.annas);
-  call.media().changeLinks(call.ben(), links.bens);
 }
 
 /// What goes over a link, in bytes: a stream, and what repairs it.
@@ -176,8 +173,7 @@ OwnNetwork network;  // Before there are other threads, which would stay in the 
 
 Measure pictures(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
-    const auto call = callOfBoth(side);
-    use(links, *call);
+    const auto call = callOfBoth(side, links);
     sleep_for(kSettle);
     const Watch watch(*call);
     sleep_for(30s);
@@ -197,7 +193,8 @@ Measure onset(const Links& links) {
     const auto call = callOfBoth(side);
     sleep_for(kSettle);
     const Watch beginning(*call);
-    use(links, *call);
+    call->media().changeLinks(call->anna(), links.annas);
+    call->media().changeLinks(call->ben(), links.bens);
     sleep_for(15s);
     const Sight::Film film = beginning.film();
     const Watch later(*call);
@@ -210,9 +207,9 @@ Measure onset(const Links& links) {
 
 Measure speech(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
-    ClientCall call(side == Side::kit ? kitsEngine : bareEngine, /*hasCamera=*/false);
+    ClientCall call(side == Side::kit ? kitsEngine : bareEngine, links.annas, /*hasCamera=*/false);
+    call.media().setLinks(links.bens);
     call.comeBen();
-    use(links, call);
     sleep_for(kSettle);
     constexpr std::chrono::duration<double> kTime = 60s;
     const auto bytes = [&] { return static_cast<double>(call.media().sentBy(call.anna())[call.voice()].bytes); };
@@ -229,7 +226,7 @@ Measure speech(const Links& links) {
 
 Measure join(const wyltest::LinkQuality& link) {
   return [link](Side side) {
-    const auto call = callOfAnna(side, link.delay);
+    const auto call = callOfAnna(side, /*link=*/{}, /*signalLatency=*/link.delay);
     Times times;
     for (unsigned round = 1; round <= 40; ++round) {
       sleep_for(500ms);  // Encoders make no two key frames in a short time.

@@ -19,7 +19,8 @@ class RoomCall : public Call,
                  private qelv::wyl::AudioOutInterface {
  public:
   /// Of Anna, who is alone at first.
-  explicit RoomCall(std::chrono::milliseconds signalLatency = {}) : Call(signalLatency) {
+  RoomCall(const wyltest::LinkQuality& annasLink, std::chrono::milliseconds signalLatency)
+      : Call(annasLink, signalLatency) {
     qelv::wyl::GlobalDeviceManager::SetAudioInterface(this, this);
     annaUser_.join();
     anna_ = media().nextConnected();
