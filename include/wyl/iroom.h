@@ -30,7 +30,7 @@ class WYL_API IRoom {
     virtual void onJoinResult(int /*result*/) {}
 
     /// The room was closed (810), the own user has joined from somewhere else, too (804), or he was removed, by
-    /// `fromUserId` if that is not empty. `leave` is up to the application.
+    /// `fromUserId` if that is not empty. His media have ended; `leave` is up to the application.
     virtual void onLeaveIndication(int /*reason*/, const std::string& /*fromUserId*/) {}
 
     virtual void onPublicData(const char* /*data*/, uint32_t /*length*/, const std::string& /*fromUserId*/) {}
