@@ -432,8 +432,10 @@ TEST_P(SignalSessionTest, WhatASilentLineHasSwallowedIsSentAgainOnce) {
   waitFor(reconnecting);
   relay.proxy().cutConnections();
   relay.proxy().hang(false);
-  while (client.nextState().first != SignalState::open) continue;  // The way back takes real time.
-  client.send("five");
+  for (const SignalState state : {reconnecting, SignalState::open}) {  // The way back takes real time.
+    while (client.nextState().first != state) continue;
+  }
+  EXPECT_EQ(client.send("five"), WYL_Success);
   for (const char* const text : {"two", "three", "four", "five"}) {
     EXPECT_EQ(service.room().next(room_pdu::PUBLIC_TEXT_MSG).body(), text);
   }
