@@ -34,7 +34,7 @@ void RoomMedia::connect(const room_pdu::InviteRoomRep1& reply, const SignalSessi
   session_.setRemoteICEaddr(signalling.GetConnectedAddr(), signalling.IsProxy());
   const int result = isReturn ? session_.reconnect(this) : session_.initlize(this);
   if (result != WYL_Success) onStateChange("", StreamState::failed);
-  if (lostAt_ != 0) awaitReturn();
+  awaitReturn();
 }
 
 McuStreamSession::Params RoomMedia::paramsFrom(const room_pdu::InviteRoomRep1& reply) const {
@@ -59,6 +59,7 @@ McuStreamSession::Params RoomMedia::paramsFrom(const room_pdu::InviteRoomRep1& r
 void RoomMedia::leave() {
   tasks_.cancelAll();
   lostAt_ = 0;
+  patience_ = kPatienceToJoin;
   session_.uninitlize();
   isFirstConnection_ = true;
 }
@@ -80,7 +81,7 @@ void RoomMedia::onStateChange(const std::string& /*userId*/, StreamState state) 
     case StreamState::failed:
     case StreamState::disconnected:
       WYL_LOG_OF(this, INFO) << "stream session connect failed. ,first_join=" << isFirstConnection_;
-      if (!isFirstConnection_ && lostAt_ == 0) awaitReturn();
+      if (lostAt_ == 0) awaitReturn();
       return owner_.onConnection(isFirstConnection_ ? ConnectionStatus::connectFailed
                                                     : ConnectionStatus::dataconnecting);
     default:

@@ -50,6 +50,8 @@ class RoomMedia final : private ConnectionSink {
  private:
   /// What a media server may take to start anew.
   static constexpr webrtc::TimeDelta kFirstPatience = webrtc::TimeDelta::Seconds(3);
+  /// What a first connection may take on a bad link.
+  static constexpr webrtc::TimeDelta kPatienceToJoin = webrtc::TimeDelta::Seconds(5);
 
   McuStreamSession::Params paramsFrom(const room_pdu::InviteRoomRep1& reply) const;
   void onStateChange(const std::string& userId, StreamState state) override;
@@ -62,7 +64,7 @@ class RoomMedia final : private ConnectionSink {
   McuStreamSession session_;
   bool isFirstConnection_ = true;
   int64_t lostAt_ = 0;  // Or asked for since, on the clock of `rtc::TimeMillis`; 0 while all is well.
-  webrtc::TimeDelta patience_ = kFirstPatience;  // Doubles each time that it was in vain.
+  webrtc::TimeDelta patience_ = kPatienceToJoin;  // Doubles each time that it was in vain.
   PostedTasks tasks_;
 };
 
