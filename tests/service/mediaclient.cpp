@@ -30,7 +30,7 @@ std::vector<RtpPacket> MediaClient::receive(const RtpPacket& packet) {
 }
 
 void MediaClient::report(const std::function<double(const MediaStream&)>& lossBehind) {
-  std::string reports, requests;
+  std::string reports, requests, requestsAgain;
   int count = 0;
   for (auto& [ssrc, stream] : streams) {
     if (stream.reception.isReportDue() && count < kMostReports) {
@@ -38,9 +38,12 @@ void MediaClient::report(const std::function<double(const MediaStream&)>& lossBe
       ++count;
     }
     const std::vector<uint16_t> missing = stream.missing();
-    if (!missing.empty()) requests += packetRequest(ssrc, missing);
+    if (missing.empty()) continue;
+    requests += packetRequest(ssrc, missing);
+    if (stream.isProtected()) requestsAgain += packetRequest(ssrc, missing);  // On a bad link they get lost, too.
   }
   link.send(rtcpPacket(RtcpType::kReceiverReport, count, reports) + feedback.take(lastSsrc_) + requests);
+  if (!requestsAgain.empty()) link.send(requestsAgain);
 }
 
 bool MediaClient::isComplete() const {

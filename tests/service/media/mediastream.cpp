@@ -9,8 +9,9 @@ constexpr std::chrono::milliseconds kKeyFrameRequestInterval{100};
 /// Clients send parity as long as they know of losses.
 constexpr std::chrono::seconds kEndOfParity{10};
 
-/// So long it takes until the parity for a packet is there.
+/// So long it takes until the parity for a packet is there, and that of one group comes at once.
 constexpr std::chrono::milliseconds kParityTakes{60};
+constexpr std::chrono::milliseconds kPauseOfParity{20};
 
 }  // namespace
 
@@ -50,7 +51,11 @@ const RtpPacket* MediaStream::find(uint16_t number) const {
 }
 
 std::vector<uint16_t> MediaStream::missing() {
-  return missing_.due(decoder_ ? kParityTakes : Clock::duration::zero(), Clock::now());
+  const auto now = Clock::now();
+  const auto mayBeRebuilt = [&](uint16_t number, Clock::duration missing) {
+    return decoder_ && missing < kParityTakes && !decoder_->LacksParityFor(number, now - lastParity_ > kPauseOfParity);
+  };
+  return missing_.due(mayBeRebuilt, now);
 }
 
 bool MediaStream::mayAskForKeyFrame() {

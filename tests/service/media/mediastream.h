@@ -28,6 +28,8 @@ class MediaStream {
   /// What to ask the client for now.
   std::vector<uint16_t> missing();
   bool isComplete() const { return missing_.empty(); }
+  /// Whether the client protects it, as it does on a bad link.
+  bool isProtected() const { return decoder_ != nullptr; }
 
   /// Whether it is time to ask for a key frame. Clients ignore requests that follow each other too soon.
   bool mayAskForKeyFrame();

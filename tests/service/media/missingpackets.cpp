@@ -27,11 +27,12 @@ void MissingPackets::onPacket(uint16_t number, Clock::time_point now) {
   highest_ = longNumber;
 }
 
-std::vector<uint16_t> MissingPackets::due(Clock::duration patience, Clock::time_point now) {
+std::vector<uint16_t> MissingPackets::due(
+    const std::function<bool(uint16_t number, Clock::duration missing)>& mayComeYet, Clock::time_point now) {
   std::erase_if(missing_, [&](const auto& entry) { return now - entry.second.missed > kOfUse; });
   std::vector<uint16_t> numbers;
   for (auto& [number, times] : missing_) {
-    if (now - times.missed < patience || now - times.asked < kRepeatAfter) continue;
+    if (now - times.asked < kRepeatAfter || mayComeYet(number, now - times.missed)) continue;
     times.asked = now;
     numbers.push_back(number);
   }

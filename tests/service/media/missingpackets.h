@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -19,9 +20,10 @@ class MissingPackets {
   void onPacket(uint16_t number, Clock::time_point now);
 
   bool empty() const { return missing_.empty(); }
-  /// Those to ask for now, which are missing for so long at least. Each comes again and again until it is there or of
-  /// no use any more.
-  std::vector<uint16_t> due(Clock::duration patience, Clock::time_point now);
+  /// Those to ask for now. `mayComeYet` says of a packet that is missing for so long whether to wait for it. Each comes
+  /// again and again until it is there or of no use any more.
+  std::vector<uint16_t> due(const std::function<bool(uint16_t number, Clock::duration missing)>& mayComeYet,
+                            Clock::time_point now);
 
  private:
   struct Times {
