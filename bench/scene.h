@@ -26,7 +26,7 @@ class Scene : private rtc::VideoSinkInterface<webrtc::VideoFrame> {
   Scene() {
     std::minstd_rand grain;
     for (int y = 0; y < kHeight / 2; ++y) {
-      for (int x = 0; x < 2 * kWidth; ++x) detail_.push_back(60 + (x / 24 + y / 24) % 2 * 70 + grain() % 24);
+      for (int x = 0; x < kWidth; ++x) detail_.push_back(60 + (x / 24 + y / 24) % 2 * 70 + grain() % 24);
     }
   }
   ~Scene() override { end(); }
@@ -58,8 +58,9 @@ class Scene : private rtc::VideoSinkInterface<webrtc::VideoFrame> {
     }
     const auto picture = webrtc::I420Buffer::Copy(*frame.video_frame_buffer()->GetI420());
     const size_t shift = 3 * number % kWidth;
-    for (int y = 0; y < kHeight / 2; ++y) {
-      std::copy_n(&detail_[2 * kWidth * y + shift], kWidth, picture->MutableDataY() + y * picture->StrideY());
+    for (int y = 0; y < kHeight / 2; ++y) {  // It turns like a drum, without a jump.
+      const auto line = detail_.begin() + kWidth * y;
+      std::rotate_copy(line, line + shift, line + kWidth, picture->MutableDataY() + y * picture->StrideY());
     }
     webrtc::VideoFrame detailed = frame;
     detailed.set_video_frame_buffer(picture);
