@@ -44,6 +44,25 @@ class SimulatedLink {
   std::mt19937 chance_{1};
 };
 
+/// Sends over the link, at another rate each second, and tells `judge`.
+template <typename Judge>
+void sendOver(SimulatedLink link, int seconds, Judge& judge) {
+  static auto now = webrtc::Timestamp::Seconds(1000);
+  for (int step = 0; step < 1000 * seconds / SimulatedLink::kStepMs; ++step) {
+    const double kbps = 300 + 100 * (step / 20 % 10);
+    webrtc::TransportPacketsFeedback feedback;
+    feedback.packet_feedbacks = link.carry(now, kbps);
+    for (const auto& packet : feedback.packet_feedbacks) judge.onSent(packet.sent_packet);
+    now += webrtc::TimeDelta::Millis(SimulatedLink::kStepMs);
+    feedback.feedback_time = now;
+    if constexpr (requires { judge.onFeedback(feedback); }) {
+      judge.onFeedback(feedback);
+    } else {
+      judge.onFeedback(feedback.packet_feedbacks);
+    }
+  }
+}
+
 }  // namespace wyltest
 
 #endif  // TESTS_MEDIAEXT_CONGESTION_LINK_H_

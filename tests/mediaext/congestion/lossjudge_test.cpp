@@ -6,19 +6,8 @@
 
 namespace {
 
+using wyltest::sendOver;
 using wyltest::SimulatedLink;
-
-/// Sends over the link, at another rate each second.
-void send(rtcimp::LossJudge& judge, SimulatedLink link, int seconds) {
-  static auto now = webrtc::Timestamp::Seconds(1000);
-  for (int step = 0; step < 1000 * seconds / SimulatedLink::kStepMs; ++step) {
-    const double kbps = 300 + 100 * (step / 20 % 10);
-    const auto packets = link.carry(now, kbps);
-    for (const auto& packet : packets) judge.onSent(packet.sent_packet);
-    judge.onFeedback(packets);
-    now += webrtc::TimeDelta::Millis(SimulatedLink::kStepMs);
-  }
-}
 
 TEST(LossJudgeTest, TellsNoiseFromANarrowLink) {
   const struct {
@@ -35,7 +24,7 @@ TEST(LossJudgeTest, TellsNoiseFromANarrowLink) {
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.kbps << " kbit/s, noise " << c.noise);
     rtcimp::LossJudge judge;
-    send(judge, {c.kbps, c.noise}, 23);  // Less was sent in the end.
+    sendOver({c.kbps, c.noise}, 23, judge);  // Less was sent in the end.
     EXPECT_EQ(judge.isNarrow(), c.isNarrow);
     EXPECT_EQ(judge.isNoiseProved(), c.isNoiseProved);
     if (c.isNoiseProved) EXPECT_NEAR(judge.noise(), c.noise, 0.08);  // As well as 15 s can tell.
@@ -45,13 +34,13 @@ TEST(LossJudgeTest, TellsNoiseFromANarrowLink) {
 TEST(LossJudgeTest, SoonKnowsThatALinkHasChanged) {
   const SimulatedLink good(SimulatedLink::kWide, 0), noisy(SimulatedLink::kWide, 0.2), narrow(600, 0);
   rtcimp::LossJudge judge;
-  send(judge, good, 20);
-  send(judge, noisy, 5);
+  sendOver(good, 20, judge);
+  sendOver(noisy, 5, judge);
   EXPECT_TRUE(judge.isNoiseProved());
   EXPECT_FALSE(judge.isNarrow());
-  send(judge, good, 5);
+  sendOver(good, 5, judge);
   EXPECT_FALSE(judge.isNoiseProved());
-  send(judge, narrow, 10);
+  sendOver(narrow, 10, judge);
   EXPECT_TRUE(judge.isNarrow());
 }
 

@@ -28,15 +28,15 @@ void LinkLoss::onFeedback(const webrtc::TransportPacketsFeedback& feedback) {
     sumLost += one.lost;
   }
   if (sum >= kFewestPackets) share_ = sumLost / sum;
+
+  if (judge_.isNarrow()) recent_ = {};
+  const bool isJudged = judge_.isNoiseProved() || judge_.isNarrow();
+  const double loss = isJudged ? noise() : std::min(share_, kWithoutProof);
+  toProtectAgainst_ = recent_.add(static_cast<float>(loss), feedback.feedback_time.ms());
 }
 
 double LinkLoss::noise() const {
   return judge_.isNoiseProved() ? std::min({share_, 1.3 * judge_.noise() + 0.02, kMostNoise}) : 0;
-}
-
-double LinkLoss::toProtectAgainst() const {
-  if (judge_.isNoiseProved() || judge_.isNarrow()) return noise();
-  return std::min(share_, kWithoutProof);
 }
 
 bool LinkLoss::isUndecided() const { return share_ > kWithoutProof && share_ < kMostNoise && judge_.isUndecided(); }

@@ -5,6 +5,7 @@
 
 #include "api/transport/network_types.h"
 #include "wyl/mediaext/congestion/lossjudge.h"
+#include "wyl/mediaext/congestion/recentloss.h"
 
 namespace rtcimp {
 
@@ -19,7 +20,8 @@ class LinkLoss {
   double share() const { return share_; }
   /// What of that is noise: somewhat more than was proved, since chance has its ups and downs.
   double noise() const;
-  double toProtectAgainst() const;
+  /// The greatest of the last ten seconds, since noise comes and goes. A link that turns out to be narrow ends that.
+  double toProtectAgainst() const { return toProtectAgainst_; }
 
   /// Whether it is all noise.
   bool isNoise() const { return judge_.isNoiseProved() && !judge_.isNarrow(); }
@@ -37,6 +39,8 @@ class LinkLoss {
   LossJudge judge_;
   std::deque<Feedback> feedbacks_;  // Of the last second and a half.
   double share_ = 0;
+  RecentLoss recent_;
+  double toProtectAgainst_ = 0;
 };
 
 }  // namespace rtcimp

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "rtc_base/time_utils.h"
 #include "wyl/mediaext/rsfec/rsfecencoder.h"
 
 namespace rtcimp {
@@ -16,9 +15,8 @@ constexpr int kLossToGoOn = 4;
 
 uint32_t RsfecController::UpdateFecRates(uint32_t bitsPerSecond, int /*frameRate*/, uint8_t loss,
                                          std::vector<bool> /*losses*/, int64_t /*roundTripMs*/) {
-  const int greatest = static_cast<int>(recent_.add(loss, rtc::TimeMillis()));
-  isProtecting_ = greatest >= (isProtecting_ ? kLossToGoOn : kLossToBegin);
-  protection_->loss = isProtecting_ ? greatest : 0;
+  isProtecting_ = loss >= (isProtecting_ ? kLossToGoOn : kLossToBegin);
+  protection_->loss = isProtecting_ ? loss : 0;
 
   // Resends come on top of the parity, but never take more than half of the rate.
   const float ratio = rtcfec::RsfecEncoder::Ratio(protection_->loss);

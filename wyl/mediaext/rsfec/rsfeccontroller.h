@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "api/fec_controller.h"
-#include "wyl/mediaext/congestion/recentloss.h"
 
 namespace rtcimp {
 
@@ -33,7 +32,6 @@ class RsfecController : public webrtc::FecController {
 
  private:
   const std::shared_ptr<Protection> protection_;
-  RecentLoss recent_;
   bool isProtecting_ = false;
 };
 
