@@ -124,19 +124,24 @@ void Connector::knockSoon() {
 void Connector::knock() {
   if (plain_->GetState() != rtc::Socket::CS_CONNECTING) return;
   knocking_.reset(rtc::Thread::Current()->socketserver()->CreateSocket(address_.family(), SOCK_STREAM));
-  knocking_->SignalConnectEvent.connect(this, &Connector::onAnswer);
-  knocking_->Connect(address_);
+  if (knocking_) {
+    knocking_->SignalConnectEvent.connect(this, &Connector::onAnswer);
+    knocking_->Connect(address_);
+  }
   knockSoon();
 }
 
 void Connector::onAnswer(rtc::Socket* knocking) {
   knocking->SignalConnectEvent.disconnect(this);
-  later(&Connector::openAnew, 0);
+  tasks_.post(rtc::Thread::Current(), [this] { openAnew(); });
 }
 
-void Connector::openAnew(int /*error*/) {
+void Connector::openAnew() {
   knocking_.reset();
-  if (socket_ && plain_->GetState() == rtc::Socket::CS_CONNECTING) open();
+  if (!socket_ || plain_->GetState() != rtc::Socket::CS_CONNECTING) return;
+  tasks_.cancel(kNextAddress);
+  tasks_.cancel(kKnock);
+  open();
 }
 
 /// From the network outwards: the plain socket, the proxy's handshake, TLS.

@@ -75,7 +75,7 @@ class Connector : public sigslot::has_slots<> {
   void knockSoon();
   void knock();
   void onAnswer(rtc::Socket* knocking);
-  void openAnew(int error);
+  void openAnew();
   void onConnected(rtc::Socket* socket);
   void onClosed(rtc::Socket* socket, int error);
 
