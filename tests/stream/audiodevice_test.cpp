@@ -23,6 +23,7 @@
 #include "wyl/global/globalmanager.h"
 #include "wyl/stream/latesound.h"
 #include "wyl/stream/peerfactory.h"
+#include "wyl/stream/pulsesound.h"
 
 namespace rtcimp {
 namespace {
@@ -392,6 +393,21 @@ TEST_F(AudioDeviceCallTest, WaitsForNoSoundServerThatHangs) {
   ASSERT_TRUE(useMicrophone(*devices, "Tone"));
   devices->LookForSpeakers();
   EXPECT_TRUE(call.receivesSound());
+}
+
+TEST_F(AudioDeviceCallTest, PlaysWhenTheSoundServerAnswersOnlyJustBefore) {
+  const auto thread = started();
+  server_->freeze();
+  thread->BlockingCall([&] {
+    const auto sound = CreatePulseSound();
+    ASSERT_TRUE(sound);
+    EXPECT_EQ(sound->InitPlayout(), 0);
+    server_->thaw();
+    while (sound->PlayoutDevices() == 0) rtc::Thread::SleepMs(1);
+    EXPECT_EQ(sound->StartPlayout(), 0);
+    EXPECT_TRUE(sound->Playing());
+    sound->StopPlayout();
+  });
 }
 
 TEST_F(AudioDeviceCallTest, FilesTakeThePlaceOfDevices) {

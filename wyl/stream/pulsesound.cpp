@@ -152,22 +152,21 @@ class PulseSound : public webrtc::AudioDeviceModuleImpl {
   }
 
   int32_t makeReady(const Calls& calls, const Choice& choice) {
-    if (calls.count(*this) == 0) return hangs() ? 0 : -1;
+    if (hangs()) return 0;
+    if (calls.count(*this) == 0) return -1;
     if (calls.isReady(*this)) return 0;
     if (calls.select(*this, placeOf(calls, choice)) != 0) return -1;
     return calls.makeReady(*this);
   }
 
   int32_t start(const Calls& calls, Choice& choice) {
-    if (calls.count(*this) == 0) {
-      if (!hangs()) return -1;
+    if (hangs()) {
       choice.isInterrupted = true;
       return 0;
     }
-    if (choice.index != 0 && placeOf(calls, choice) == 0) {  // Gone since it was made ready.
-      calls.stop(*this);
-      if (makeReady(calls, choice) != 0) return -1;
-    }
+    if (calls.count(*this) == 0) return -1;
+    if (choice.index != 0 && placeOf(calls, choice) == 0) calls.stop(*this);  // Gone since it was made ready.
+    if (makeReady(calls, choice) != 0) return -1;                             // Or nobody answered then.
     return calls.start(*this);
   }
 
