@@ -40,10 +40,11 @@ TEST(CalcNetworkStatsTest, LossIsAPartOfWhatWasDue) {
     NetworkStats growth;
     int percent, here, there;
   } cases[] = {
-      {counted(95, 5, 0, 0), 5, 5, 0},    {counted(0, 0, 100, 20), 20, 0, 20}, {counted(80, 20, 100, 0), 10, 20, 0},
-      {counted(100, 0, 100, 0), 0, 0, 0}, {counted(0, 0, 0, 0), 0, 0, 0},      {counted(0, 7, 0, 0), 100, 100, 0},
-      {counted(100, -3, 50, 0), 0, 0, 0},  // What seemed lost was late.
-      {counted(-50, 5, 0, 0), 0, 0, 0},    // Counted anew.
+      {counted(95, 5, 0, 0), 5, 5, 0},        {counted(0, 0, 100, 20), 20, 0, 20}, {counted(80, 20, 100, 0), 10, 20, 0},
+      {counted(100, 0, 100, 0), 0, 0, 0},     {counted(0, 0, 0, 0), 0, 0, 0},      {counted(0, 7, 0, 0), 100, 100, 0},
+      {counted(100, -3, 50, 0), 0, 0, 0},      // What seemed lost was late.
+      {counted(-50, 5, 0, 0), 0, 0, 0},        // Counted anew.
+      {counted(0, 0, 100, 900), 100, 0, 100},  // Told late.
   };
   for (const auto& c : cases) {
     CalcNetworkStats rates;

@@ -1,5 +1,7 @@
 #include "wyl/wylbase/peerconnection/statistics/calcnetworkstats.h"
 
+#include <algorithm>
+
 namespace rtcimp {
 namespace {
 
@@ -11,8 +13,9 @@ constexpr int64_t NetworkStats::*const kCounters[] = {
     &NetworkStats::packets_sent,
 };
 
+/// After a gap, the other end tells at once what it has missed for seconds.
 int32_t percent(int64_t part, int64_t whole) {
-  return part > 0 && whole > 0 ? static_cast<int32_t>(part * 100 / whole) : 0;
+  return part > 0 && whole > 0 ? static_cast<int32_t>(std::min(part, whole) * 100 / whole) : 0;
 }
 
 }  // namespace
