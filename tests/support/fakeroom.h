@@ -71,6 +71,7 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
 
   // What the room answers. Changed only while nothing runs.
   int working = 0;
+  bool isSilent = false;
   int sendResult = 0;
 
   rtcimp::Streams* media = nullptr;
@@ -94,6 +95,7 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
   rtc::Thread* getSignalThread() const override { return signalThread_.get(); }
   rtcimp::DeviceId2UserId& getDeviceId2UserId() override { return owners_; }
   int isRoomWorking() const override { return working; }
+  bool isServerSilent() const override { return isSilent; }
   int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override {
     if (sent.size() == mostSent) return WYL_Error_Network_Failure;
     if (sendResult == 0) sent.push_back({type, toNodeId, rtcimp::toBytes(body)});

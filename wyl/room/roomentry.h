@@ -76,6 +76,7 @@ class RoomEntry final : private SignalSession::Listener {
   bool isEntering() const { return stage_ == Stage::entering || stage_ == Stage::returning; }
   bool isInside() const { return stage_ == Stage::inside; }
   bool isConnected() const;
+  bool isServerSilent() const { return session_ && session_->GetState() == SignalState::unanswered; }
 
  private:
   enum class Stage { away, entering, inside, returning };

@@ -117,6 +117,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   rtc::Thread* getWorkThread() const override { return RoomPart::getWorkThread(); }
   rtc::Thread* getSignalThread() const override { return RoomPart::getSignalThread(); }
   int isRoomWorking() const override;
+  bool isServerSilent() const override { return entry_.isServerSilent(); }
   int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) override;
   const qelv::wyl::RoomInfo& getInfo() const override { return info_; }
   const qelv::wyl::User& getSelfUser() const override { return users_.self(); }

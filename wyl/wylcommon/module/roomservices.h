@@ -46,6 +46,9 @@ class RoomServices {
   /// 0 while the room is joined and connected, else 1015.
   virtual int isRoomWorking() const = 0;
 
+  /// Whether the room server has stopped answering. It gets what is sent meanwhile once it is within reach again.
+  virtual bool isServerSilent() const = 0;
+
   /// Sends a command to the room server, or through it to the participant with that node id.
   virtual int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) = 0;
 

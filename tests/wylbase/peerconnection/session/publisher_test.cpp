@@ -117,6 +117,15 @@ TEST_F(PublisherTest, WhatIsRefusedOrNeverAnsweredIsUndone) {
   EXPECT_THAT(reports(), ElementsAre("published 0 camera", "published 0 camera"));
 }
 
+TEST_F(PublisherTest, ASilentNetworkRefusesNothing) {
+  room_.isSilent = true;
+  publish(camera_);
+  waitForPublished(1);
+  for (int i = 0; i < 20; ++i) wyltest::Clock::skip(500);
+  answerPublish(0);
+  EXPECT_THAT(reports(), ElementsAre("published 0 camera", "published 0 camera"));
+}
+
 TEST_F(PublisherTest, WaitsForAConnectionForItsOwnTimeOnly) {
   onSdkThread([this] { session_->uninitlize(); });
   publish(camera_);

@@ -29,7 +29,7 @@ void MediaRequests::attempt(int id) {
     WYL_LOG_OF(this, INFO) << RoomPduType_Name(request.type) << " id=" << id << ",times:" << request.attempts
                            << ",sent=" << isSent;
   }
-  if (isSent && request.sent++ == kMostRepeats) return onReply(id, WYL_Error_TimeOut);
+  if (isSent && !room_.isServerSilent() && request.sent++ == kMostRepeats) return onReply(id, WYL_Error_TimeOut);
   if (++request.attempts == kMostAttempts) return onReply(id, WYL_Error_Network_Failure);
   tasks_.postDelayed(id, room_.getWorkThread(), kPatience, [this, id] { attempt(id); });
 }

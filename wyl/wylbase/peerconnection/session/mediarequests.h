@@ -20,7 +20,7 @@ class MediaRequests {
   explicit MediaRequests(RoomServices& room) : room_(room) {}
 
   /// Gives the message a number of its own, sends it again every 2.5 s, and gives up with the third time. While there
-  /// is no line to the server it waits, for a minute at most. Answers the number.
+  /// is no line to the server, or the server is silent, it waits, for a minute at most. Answers the number.
   template <typename Message>
   int send(room_pdu::RoomPduType type, Message message, Done done) {
     const int id = NextRequestId();
