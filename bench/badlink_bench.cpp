@@ -75,6 +75,8 @@ const Row kRows[] = {
     {"narrow-queue", "500 kbit/s, with a queue", pictures({.annas = kNarrow}), kNoWorse},
     {"narrow-policer", "500 kbit/s, without a queue", pictures({.annas = kPoliced}), kNoWorse},
 
+    {"stall", "5 s after one in which everything waited", stall(1s), {{Goal::below, 250}, {Goal::below, 500}}},
+
     {"speech-up", "speech, 20 % loss each way and 100 ms, at the speaker's end", speech({.annas = kNoisy}), kClear},
     {"speech-down", "speech, 20 % loss each way and 100 ms, at the hearer's end", speech({.bens = kNoisy}), kClear},
     {"speech-bursts", "speech, the same in bursts of three", speech({.bens = kBursts}), kClear},

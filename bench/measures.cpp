@@ -205,6 +205,25 @@ Measure onset(const Links& links) {
   };
 }
 
+Measure stall(std::chrono::milliseconds time) {
+  return [time](Side side) -> std::vector<Value> {
+    const auto call = callOfBoth(side);
+    const auto delay = [&](std::chrono::milliseconds delay) {
+      for (const int nodeId : {call->anna(), call->ben()}) call->media().changeLinks(nodeId, {.delay = delay});
+    };
+    sleep_for(kSettle);
+    for (auto left = time; left > 0ms; left -= 10ms) {
+      delay(left);
+      sleep_for(10ms);
+    }
+    delay(0ms);
+    sleep_for(5s);
+    const Watch later(*call);
+    sleep_for(10s);
+    return {{"from mouth to ear, ms", later.voiceDelayMs()}, {"delay of 95 %, ms", later.film().delayMs}};
+  };
+}
+
 Measure speech(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
     ClientCall call(side == Side::kit ? kitsEngine : bareEngine, links.annas, /*hasCamera=*/false);

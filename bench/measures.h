@@ -29,6 +29,8 @@ struct Links {
 Measure pictures(const Links& links);
 /// The same when the links get like this in the middle of a call.
 Measure onset(const Links& links);
+/// The same after a while in which everything has waited on the way, and came at once in the end.
+Measure stall(std::chrono::milliseconds time);
 /// What he hears of her. Only the kit's media engine tells how much it had to make up, so that one is without a room.
 Measure speech(const Links& links);
 

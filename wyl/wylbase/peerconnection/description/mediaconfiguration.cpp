@@ -36,6 +36,7 @@ PeerConnectionInterface::RTCConfiguration mediaConfiguration() {
   configuration.ice_connection_receiving_timeout = 600;
   configuration.ice_unwritable_timeout = 5000;
   configuration.ice_unwritable_min_checks = 100;
+  configuration.audio_jitter_buffer_fast_accelerate = true;  // What was late once, is in time again soon.
   return configuration;
 }
 
