@@ -149,7 +149,7 @@ TEST_F(McuStreamSessionTest, ConnectsAnewAfterAHandshakeThatFailed) {
   hears(StreamState::connected);
 }
 
-TEST_F(McuStreamSessionTest, WaitingCostsNoDescriptors) {
+TEST_F(McuStreamSessionTest, WaitingAndNewNetworksCostNoDescriptors) {
   onSdkThread([this] {
     invite();
     session_->initlize(this);
@@ -162,10 +162,13 @@ TEST_F(McuStreamSessionTest, WaitingCostsNoDescriptors) {
   };
   const auto before = openFiles();
   passTime(300);
-  EXPECT_LE(openFiles(), before);
   service_.media().staySilent(false);
   passTime(2);
   hears(StreamState::connected);
+  onSdkThread([this] {
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(session_->refreshNetwork(), WYL_Success);
+  });
+  EXPECT_LE(openFiles(), before);
 }
 
 TEST_F(McuStreamSessionTest, FindsItsWayAgainAfterALoss) {
