@@ -151,6 +151,31 @@ TEST_F(SubscriberTest, SubscribesAgainWhatTheRoomAnnouncesAnew) {
   EXPECT_THAT(reports(), ElementsAre("gone lost"));
 }
 
+TEST_F(SubscriberTest, WhoConnectsAnewTwiceIsSeenAndHeardAgain) {
+  auto announceAnew = [this, ssrc = 0]() mutable {
+    announce(info("cam", room_pdu::video, ssrc += 10));
+    announce(info("mic", room_pdu::audio, ssrc += 10));
+  };
+  const auto answerBoth = [this](int result) {
+    const auto requests = subscribed();
+    for (const auto& request : {requests.end()[-2], requests.back()}) {
+      answer<room_pdu::SubRoomResourceMsgRep>(room_pdu::SUB_ROOM_RESOURCE_MSG_REP, request.id(), result);
+    }
+  };
+  announceAnew();
+  subscribe(bensCamera_);
+  waitForSubscribed(2);
+  answerBoth(0);
+  announceAnew();
+  waitForSubscribed(4);
+  answerBoth(404);  // The room server knows them no more, and will know others in a moment.
+  reports();
+  announceAnew();
+  waitForSubscribed(6);
+  answerBoth(0);
+  EXPECT_THAT(reports(), testing::UnorderedElementsAre("subscribed 0 cam", "subscribed 0 mic"));
+}
+
 TEST_F(SubscriberTest, WhatWasSeenAndHeardReturnsHoweverLongTheMediaServerIsAway) {
   for (const auto& media : {cameraInfo_, microphoneInfo_}) announce(media);
   subscribe(bensCamera_);

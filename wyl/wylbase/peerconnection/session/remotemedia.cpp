@@ -99,7 +99,7 @@ void RemoteMedia::take(const Info& info, const qelv::wyl::User& owner) {
     former->publishOptions = resource->publishOptions;
     return;
   }
-  const bool isWanted = former->isSubed() && (isStillThere || former->calls > 0);
+  const bool isWanted = former->calls > 0 || (former->isSubed() && isStillThere);
   if (former->isSubed()) subscriber_.release(*former);
   parts_.resources.AddStreamResource(resource);
   if (isWanted) return subscriber_.subscribeAgain(*former);

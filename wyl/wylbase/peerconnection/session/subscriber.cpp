@@ -187,6 +187,7 @@ void Subscriber::onAnswer(const Resource& resource, int result) {
   if (result == WYL_Success) {
     resource->request = 0;
   } else {
+    if (calls == 0) resource->calls = 1;  // Its owner may be connecting anew. When it is back, that is told.
     resource->request != 0 ? release(*resource) : forget(*resource);
     parts_.resources.RemoveUnused(resource);
     renegotiate();
