@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <atomic>
+#include <functional>
 #include <map>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -50,6 +54,9 @@ class Losses {
 
   rtc::Event enoughRebuilt;
 
+  std::atomic<uint32_t> wildSsrc{0};  ///< Each second packet of this stream has any number and any time.
+  std::minstd_rand dice;
+
  private:
   static constexpr int kEnough = 5;
 
@@ -74,6 +81,9 @@ class LossyCall : public rtcimp::CallDecorator, private webrtc::PacketReceiver {
   DeliveryStatus DeliverPacket(webrtc::MediaType media, rtc::CopyOnWriteBuffer packet, int64_t timeUs) override {
     const bool isVideo = media == webrtc::MediaType::VIDEO && webrtc::IsRtpPacket(packet);
     if (isVideo && losses_.isLost(packet)) return DELIVERY_OK;
+    if (isVideo && webrtc::ParseRtpSsrc(packet) == losses_.wildSsrc && losses_.dice() % 2 == 0) {
+      std::generate_n(packet.MutableData() + 2, 6, std::ref(losses_.dice));
+    }
     return inner().Receiver()->DeliverPacket(media, std::move(packet), timeUs);
   }
 
@@ -161,6 +171,20 @@ TEST_F(RsfecCallTest, LostPacketsOfVideoAreRebuilt) {
     isEnoughRebuilt = losses_.enoughRebuilt.Wait(webrtc::TimeDelta::Millis(33));
   }
   EXPECT_TRUE(isEnoughRebuilt);
+}
+
+TEST_F(RsfecCallTest, PicturesComeBackAfterWildNumbersAndTimes) {
+  Peer viewer(*factory_), sender(*factory_);
+  viewer->AddTransceiver(cricket::MEDIA_TYPE_VIDEO);
+  const auto camera = rtc::make_ref_counted<GreyCamera>();
+  sender->AddTrack(factory_->CreateVideoTrack("camera", camera.get()), {"stream"});
+  ASSERT_TRUE(connect(viewer, sender));
+  ASSERT_TRUE(viewer.sees(*camera));
+
+  losses_.wildSsrc = *sender->GetSenders().front()->GetParameters().encodings.front().ssrc;
+  for (int pictures = 0; pictures < 100; ++pictures) viewer.sees(*camera, /*patience=*/1);
+  losses_.wildSsrc = 0;
+  EXPECT_TRUE(viewer.sees(*camera));
 }
 
 }  // namespace

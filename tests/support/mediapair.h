@@ -71,9 +71,9 @@ class Peer : public webrtc::PeerConnectionObserver, private rtc::VideoSinkInterf
     return outcome->isSuccess();
   }
 
-  /// Whether a picture arrives while the camera at the other end takes some.
-  bool sees(GreyCamera& camera) {
-    for (int pictures = 0; pictures < 300; ++pictures) {
+  /// Whether a picture arrives while the camera at the other end takes some, at most as many as `patience` says.
+  bool sees(GreyCamera& camera, int patience = 300) {
+    for (int pictures = 0; pictures < patience; ++pictures) {
       camera.takePicture();
       if (pictureArrived_.Wait(webrtc::TimeDelta::Millis(33))) return true;
     }

@@ -43,7 +43,8 @@ class ResendRequestsTest : public testing::Test, private rtc::ClockInterface, pr
 
   Repair repair_ = Repair::possible;
   int reports_ = 0;
-  rtcimp::ResendRequests requests_{this, [this](uint16_t) { return repair_; }, [] { return kRoundTripMs; }};
+  rtcimp::ResendRequests requests_{this, [this](uint16_t) { return repair_; }, [] { return kRoundTripMs; },
+                                   [](uint16_t number) { return number; }};
 
  private:
   int64_t TimeNanos() const override { return nowMs_ * rtc::kNumNanosecsPerMillisec; }

@@ -62,7 +62,7 @@ void ResendRequests::sendDue() {
     if (!request.isWaiting || !isDue(number, request, nowMs)) continue;
     request.sentMs = nowMs;
     request.isWaiting = false;
-    due.push_back(number);
+    due.push_back(toSender_(number));
     if (repairOf_(number) != Repair::none) isNoisy = true;
   }
   if (due.empty()) return;

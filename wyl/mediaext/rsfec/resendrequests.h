@@ -29,9 +29,13 @@ enum class Repair {
 /// Belongs to the thread on which it is made, as the stream does.
 class ResendRequests : public webrtc::Transport {
  public:
+  /// `toSender` tells under which number the sender knows a packet.
   ResendRequests(webrtc::Transport* network, std::function<Repair(uint16_t number)> repairOf,
-                 std::function<int64_t()> roundTripMs)
-      : network_(network), repairOf_(std::move(repairOf)), roundTripMs_(std::move(roundTripMs)) {}
+                 std::function<int64_t()> roundTripMs, std::function<uint16_t(uint16_t number)> toSender)
+      : network_(network),
+        repairOf_(std::move(repairOf)),
+        roundTripMs_(std::move(roundTripMs)),
+        toSender_(std::move(toSender)) {}
 
   bool SendRtp(const uint8_t* packet, size_t length, const webrtc::PacketOptions& options) override {
     return network_->SendRtp(packet, length, options);
@@ -53,6 +57,7 @@ class ResendRequests : public webrtc::Transport {
   webrtc::Transport* const network_;
   const std::function<Repair(uint16_t number)> repairOf_;
   const std::function<int64_t()> roundTripMs_;
+  const std::function<uint16_t(uint16_t number)> toSender_;
   uint32_t senderSsrc_ = 0;
   uint32_t mediaSsrc_ = 0;
   std::map<uint16_t, Request> requests_;
