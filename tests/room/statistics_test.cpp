@@ -106,6 +106,11 @@ TEST_F(StatisticsTest, SayWhatABadLinkDoes) {
     return isAbout(static_cast<double>(ben.room->getRoomStats().rtt), 200) &&
            isAbout(static_cast<double>(anna.room->getMediaStats("anna").rtt), 200);
   });
+
+  service_.media().staySilent(true);
+  waitFor("a lost connection", [&] { return anna.room->getRoomStats().bps_sent == 0; });
+  EXPECT_EQ(anna.room->getMediaStats("anna").bps_sent, 0);
+  EXPECT_EQ(anna.room->getTotalAudioStats().bps_sent, 0);
   IWYLEngine::Instance()->release();
 }
 

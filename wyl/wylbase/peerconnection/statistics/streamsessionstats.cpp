@@ -81,6 +81,11 @@ void StreamSessionStats::publish(const ConnectionReport& report, int64_t now) {
   records_ = std::move(records);
   publishRoom(report, now);
   publishSound(now);
+  if (room_.stats.bps_received == 0 && room_.stats.bps_sent == 0) {
+    // While the connection is lost, the engine goes on counting what streams would send.
+    resetRates(sound_.stats);
+    for (auto& [ssrc, record] : records_) resetRates(record.stats);
+  }
   const int64_t interval = now - std::exchange(published_, now).value_or(now);
   if (readers_.count(Reader::log) != 0) logRecords(interval);
 }
