@@ -54,6 +54,7 @@ class Speaker : private IMAudio::IListener {
   }
 
   IMAudio& audio() { return *IMAudio::getAudio(participant_.room); }
+  std::function<void(const std::string& userId)> whenPublished = [](const std::string&) {};
   qelv::wyl::IAudioExport& audioExport() { return *qelv::wyl::IAudioExport::getAudioExport(participant_.room); }
 
   /// From now on.
@@ -67,6 +68,7 @@ class Speaker : private IMAudio::IListener {
 
  private:
   void onMicrophoneStatusNotify(DeviceStatus status, const std::string& userId) override {
+    if (status == DeviceStatus::published) whenPublished(userId);
     heard_.add(userId + " " + toString(status));
   }
   void onOpenMicrophoneResult(int result) override { heard_.add("open " + std::to_string(result)); }
@@ -242,6 +244,21 @@ TEST_F(WrittenSoundTest, VoicesReachTheApplicationAsSamplesThroughAllThatHappens
   EXPECT_EQ(ben.audio().setMixerDataListener(nullptr), WYL_Success);
   EXPECT_EQ(ben.audio().setMixerDataListener(nullptr), WYL_Error_Wrong_Status);
   EXPECT_EQ(ben.audioExport().stopExport(), WYL_Success);
+}
+
+TEST_F(WrittenSoundTest, WhoListensAnewWheneverAMicrophoneOpensHearsItAfterALoss) {
+  PcmListener voice;
+  Speaker anna("anna"), ben("ben");
+  ben.whenPublished = [&](const std::string& userId) {
+    ben.audio().unregisterPCMDataListener(userId);
+    ben.audio().registerPCMDataListener(userId, &voice, 16000, 1);
+  };
+  EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+  voice.hears("anna loud");
+  service_.room().forget();
+  anna.comesBack();
+  ben.comesBack();
+  voice.hears("anna loud");
 }
 
 TEST_F(SoundTest, AnotherMicrophoneGoesOnInPlaceOfAnUnpluggedOne) {

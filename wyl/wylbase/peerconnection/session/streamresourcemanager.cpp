@@ -43,6 +43,14 @@ bool StreamResourceManager::ask(const MediaId& id, bool (StreamResource::*questi
   return resource && (*resource.*question)();
 }
 
+bool StreamResourceManager::HasOpenMicrophone(const std::string& userId) const {
+  const auto isHis = [&userId](const auto& entry) {
+    const auto& [id, resource] = entry;
+    return id.type == MediaType::audio && id.userId == userId && resource->isPubed();
+  };
+  return std::ranges::any_of(resources_, isHis) || std::ranges::any_of(recoverable_, isHis);
+}
+
 void StreamResourceManager::RemoveUnused(const Resource& resource) {
   if (resource->isPreview() || resource->isPubed() || resource->isSubed() || resource->isSent()) return;
   const auto found = resources_.find(resource->mediaId);

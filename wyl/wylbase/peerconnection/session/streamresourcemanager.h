@@ -39,6 +39,9 @@ class StreamResourceManager {
   bool IsSubed(const MediaId& id) const { return ask(id, &StreamResource::isSubed); }
   bool isAnswerDue(const MediaId& id) const { return ask(id, &StreamResource::isAnswerDue); }
 
+  /// Also before it is heard, or heard again after a loss.
+  bool HasOpenMicrophone(const std::string& userId) const;
+
   /// Forgets a media that nobody previews, publishes or subscribes any more. Ends the capture of a local video, too,
   /// unless somebody else needs it.
   void RemoveUnused(const Resource& resource);

@@ -49,7 +49,7 @@ TappedSound::~TappedSound() = default;
 int TappedSound::RegisterAudioCallback(const std::string& userId, const Sink& sink) {
   Voice voice = {.userId = userId, .sink = sink, .tap = nullptr};
   updateVoice(voice, resources_.List(isOpenMicrophone));
-  if (!voice.tap) return WYL_Error_Wrong_Status;
+  if (!voice.tap && !resources_.HasOpenMicrophone(userId)) return WYL_Error_Wrong_Status;
   voices_.push_back(std::move(voice));
   return WYL_Success;
 }

@@ -17,7 +17,7 @@ class AudioCallbacks {
  public:
   using Sink = std::shared_ptr<webrtc::AudioTrackSinkInterface>;
 
-  /// The voice of one participant; of the own one what is sent. 1015 for a voice that is not there now.
+  /// The voice of one participant; of the own one what is sent. 1015 while the microphone is closed.
   [[nodiscard]] virtual int RegisterAudioCallback(const std::string& userId, const Sink& sink) = 0;
   virtual void UnregisterAudioCallback(const Sink& sink) = 0;
 
