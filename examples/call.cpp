@@ -33,7 +33,7 @@ int main(int count, char** arguments) {
   call.video->setListener(&call);
   result = room->join({.userId = arguments[2]}, "", [&](auto&, int outcome) { call.join.set_value(outcome); });
   if (result != 0 || call.join.get_future().get() != WYL_Success) return std::puts("No room"), 2;
-  call.video->publishLocalCamera();
+  if (call.video->publishLocalCamera() != WYL_Success) std::puts("No camera. WYL_CAMERA=synthetic pretends one");
   IMAudio::getAudio(room)->openMicrophone();
   std::getchar();
   IWYLEngine::Instance()->release();  // Leaves the room, too.

@@ -55,7 +55,7 @@ class WYL_API IWYLEngine {
 
   /// Logs in with the application's keys at a service such as "https://example.org". After a 0, `onInitResult` follows,
   /// and the login is renewed by itself from then on. Nothing follows any other answer: 1008 without a listener or for
-  /// a `serverUrl` without a host. Can be called again to log in anew.
+  /// a `serverUrl` without a host. Can be called again to log in anew; a login on its way has no result then.
   virtual int init(IListener* listener, const std::string& serverUrl, const std::string& accessKey,
                    const std::string& secretKey) = 0;
 
@@ -135,7 +135,7 @@ class WYL_API IWYLEngine {
   virtual void setProxy(int type, const std::string& address, int port, const std::string& userName,
                         const std::string& password) = 0;
 
-  /// The cipher of rooms' data: 1 AES-128, 2 AES-256, 3 SM4, also for media if the server can; anything else means 1.
+  /// The cipher of rooms joined later: 1 AES-128, 2 AES-256, 3 SM4 (for media, too, if the server can); others mean 1.
   virtual void setDataCryptoType(int type) = 0;
 
   /// How long, in milliseconds, the service keeps published media whose sender has fallen silent.

@@ -60,7 +60,7 @@ class WYL_API MediaStats : public NetworkStats {
   int32_t frame_rate = 0;
 };
 
-WYL_API std::string toString(const NetworkStats& stats);
+WYL_API std::string toString(const NetworkStats& stats);  ///< For logs: numbers without names, and no `rtt`.
 WYL_API std::string toString(const RoomStats& stats);
 WYL_API std::string toString(const MediaStats& stats);
 
