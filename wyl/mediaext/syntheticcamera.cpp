@@ -7,6 +7,7 @@
 
 #include "api/video/i420_buffer.h"
 #include "rtc_base/time_utils.h"
+#include "wyl/log/log.h"
 
 namespace rtcimp {
 namespace {
@@ -24,8 +25,11 @@ int camerasWanted() {
   constexpr std::string_view kSynthetic = "synthetic";
   const char* const variable = std::getenv("WYL_CAMERA");
   const std::string wanted = variable ? variable : "";
+  if (wanted.empty()) return 0;
   if (wanted == kSynthetic) return 1;
-  return wanted.starts_with("synthetic:") ? std::atoi(&wanted[kSynthetic.size() + 1]) : 0;
+  const int count = wanted.starts_with("synthetic:") ? std::atoi(&wanted[kSynthetic.size() + 1]) : 0;
+  if (count < 1) WYL_LOG(WARNING) << "not \"synthetic\" or \"synthetic:<number>\": WYL_CAMERA=" << wanted;
+  return count;
 }
 
 /// Colours and an edge, twice side by side: every part as wide as a frame shows all of them, shifted.
