@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
+#include "tests/support/clock.h"
 #include "tests/support/folder.h"
 #include "wyl/log/log.h"
 
@@ -100,6 +102,21 @@ TEST_F(LogFileTest, EmptiesAnEarlierFileUnlessAskedToAppend) {
 
   ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
   EXPECT_EQ(contents("a.log"), "");
+}
+
+TEST_F(LogFileTest, BeginsANewFileWhenTheOldOneIsTakenAway) {
+  ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
+  WYL_LOG(ERROR) << "first";
+  std::filesystem::rename(path("a.log"), path("a.log.1"));
+  wyltest::Clock::skip(1000);
+  WYL_LOG(ERROR) << "second";
+  EXPECT_THAT(contents("a.log.1"), HasSubstr("first\n"));
+  EXPECT_THAT(contents("a.log"), HasSubstr("second\n"));
+
+  std::filesystem::remove(path("a.log"));
+  wyltest::Clock::skip(1000);
+  WYL_LOG(ERROR) << "third";
+  EXPECT_THAT(contents("a.log"), HasSubstr("third\n"));
 }
 
 TEST_F(LogFileTest, AFileThatCannotBeOpenedIsReportedAndEndsTheEarlierOne) {

@@ -1,6 +1,7 @@
 #ifndef WYL_LOG_LOGFILE_H_
 #define WYL_LOG_LOGFILE_H_
 
+#include <cstdint>
 #include <cstdio>
 #include <memory>
 #include <string>
@@ -11,8 +12,8 @@
 
 namespace rtcimp {
 
-/// The process's one log file. It is never rotated or trimmed. While the disk is full, lines are lost, and standard
-/// error says so once.
+/// The process's one log file. The kit never rotates or trims it; when others move or delete it, a new one begins
+/// within a second. While the disk is full, lines are lost, and standard error says so once.
 class LogFile : public LogSink {
  public:
   /// Configures logging from blank-separated words: a level ("verbose", "info", "warning", "error"; errors only without
@@ -28,10 +29,15 @@ class LogFile : public LogSink {
   };
 
   bool Open(const std::string& filename, const std::string& params);
+  bool begin(const char* mode);
 
-  webrtc::Mutex lock_;                       // Serialises Open.
-  std::unique_ptr<std::FILE, Closer> file_;  // Changes only while the sink is detached.
-  bool isCutOff_ = false;                    // In the middle of a line, for want of room.
+  webrtc::Mutex lock_;  // Serialises Open.
+
+  // Of `writeLine`; of `Open` while the sink is detached.
+  std::string path_;
+  std::unique_ptr<std::FILE, Closer> file_;
+  int64_t lookedAt_ = 0;   // Whether it is still in its place.
+  bool isCutOff_ = false;  // In the middle of a line, for want of room.
 };
 
 }  // namespace rtcimp
