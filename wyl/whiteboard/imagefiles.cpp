@@ -1,7 +1,6 @@
 #include "wyl/whiteboard/imagefiles.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <filesystem>
 #include <system_error>
 #include <utility>
@@ -16,13 +15,6 @@ constexpr int kTimeout = 5'000;  // Milliseconds, of the first attempt; large fi
 
 constexpr uintmax_t kLargestImage = 64 << 20;  // The kit's HTTP client takes no more, so others could not fetch it.
 constexpr uintmax_t kMostDownloaded = 512 << 20;
-
-/// For this user's eyes only; empty when there can be none.
-std::string newFolder() {
-  std::error_code error;
-  std::string path = std::filesystem::temp_directory_path(error) / "wyl-images-XXXXXX";
-  return !error && mkdtemp(path.data()) ? path : "";
-}
 
 /// Others decide how many images there are. Those that came first go first.
 void keepWithinLimit(const std::string& folder) {
@@ -43,11 +35,6 @@ void keepWithinLimit(const std::string& folder) {
 
 }  // namespace
 
-ImageFiles::~ImageFiles() {
-  std::error_code ignored;
-  if (!folder_.empty()) std::filesystem::remove_all(folder_, ignored);
-}
-
 ImageFiles::Transfer ImageFiles::upload(const std::string& file, Done done) {
   const auto begin = [this, file](int /*failures*/, Done uploaded) -> RestFulClient::Call {
     std::error_code error;
@@ -62,11 +49,11 @@ ImageFiles::Transfer ImageFiles::upload(const std::string& file, Done done) {
 
 ImageFiles::Transfer ImageFiles::download(const std::string& url, Done done) {
   const auto begin = [this, url](int failures, Done downloaded) -> RestFulClient::Call {
-    if (folder_.empty()) folder_ = newFolder();
-    if (folder_.empty()) return nullptr;
-    return files_.downloadfile(urls_.withToken(url, room_.getRoomToken()), folder_, kTimeout << failures,
+    if (!folder_) folder_ = ImageFolder::create();
+    if (!folder_) return nullptr;
+    return files_.downloadfile(urls_.withToken(url, room_.getRoomToken()), folder_->path(), kTimeout << failures,
                                [this, downloaded = std::move(downloaded)](const std::string& file) {
-                                 keepWithinLimit(folder_);
+                                 keepWithinLimit(folder_->path());
                                  downloaded(file);
                                });
   };

@@ -1,10 +1,12 @@
 #ifndef WYL_WHITEBOARD_IMAGEFILES_H_
 #define WYL_WHITEBOARD_IMAGEFILES_H_
 
+#include <memory>
 #include <string>
 
 #include "wyl/annotation/drawingimages.h"
 #include "wyl/whiteboard/fileurls.h"
+#include "wyl/whiteboard/imagefolder.h"
 #include "wyl/whiteboard/transferqueue.h"
 #include "wyl/whiteboard/whiteboardtransferfile.h"
 #include "wyl/wylcommon/module/roomservices.h"
@@ -16,7 +18,6 @@ namespace rtcimp {
 class ImageFiles final : public DrawingImages {
  public:
   ImageFiles(RoomServices& room, RestFulClient& service) : room_(room), files_(service), urls_(service) {}
-  ~ImageFiles();
 
   Transfer upload(const std::string& file, Done done) override;
   Transfer download(const std::string& url, Done done) override;
@@ -25,7 +26,7 @@ class ImageFiles final : public DrawingImages {
   RoomServices& room_;
   WhiteBoardTransferFile files_;
   FileUrls urls_;
-  std::string folder_;  // Empty until there is something to put there.
+  std::unique_ptr<const ImageFolder> folder_;  // Null until there is something to put there.
   TransferQueue uploads_{room_, /*mostFailures=*/6};
   TransferQueue downloads_{room_, /*mostFailures=*/4};
 };
