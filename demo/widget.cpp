@@ -18,7 +18,8 @@ using qelv::wyl::IWYLEngine;
 
 namespace {
 
-std::unique_ptr<IVideoRender> renderIn(const QWidget& area) {
+std::unique_ptr<IVideoRender> renderIn(QWidget& area) {
+  area.setUpdatesEnabled(false);  // The video covers it, but a moment late when it grows: its own colour would flash.
   return std::unique_ptr<IVideoRender>(IVideoView::instance()->createRender(reinterpret_cast<void*>(area.winId())));
 }
 
