@@ -79,7 +79,8 @@ class WYL_API IRoom {
 
   /// 0 when the join has begun. Its outcome goes to `callback`, once, or without one to `onJoinResult`. Nothing follows
   /// any other answer: 1008 for a user without an id, 1002 after `uninit`. A `token` takes the place of the engine's.
-  /// During a join another one is ignored, `callback` and all; in a joined room it succeeds, and the user stays.
+  /// During a join another one begins nothing and gets the outcome of the first; in a joined room it succeeds, and the
+  /// user stays.
   virtual int join(const User& user, const std::string& password, JoinCallback callback = nullptr,
                    const std::string& token = "") = 0;
 

@@ -88,6 +88,47 @@ TEST_F(RoomTest, ReportsAJoinToItsCallbackOrToTheListener) {
   endEngine();
 }
 
+TEST_F(RoomTest, AJoinDuringAnotherGetsItsOutcome) {
+  Participant anna("lobby", "anna");
+  int outcome = 0;
+  wyltest::Event isKnown;
+  const auto joinAgain = [&] {
+    isKnown.forget();
+    const auto callback = [&](const std::string& /*roomId*/, int result) {
+      outcome = result;
+      isKnown.happened();
+    };
+    ASSERT_EQ(anna.room->join(anna.self, "", callback), WYL_Success);
+  };
+
+  service_.room("lobby").ignoreJoins(true);
+  anna.join();
+  joinAgain();
+  while (service_.room().received(room_pdu::INVITE_ROOM_REQ1).empty()) std::this_thread::yield();
+  wyltest::Clock::skip(10'000);
+  anna.hears("onJoinResult 1014");
+  ASSERT_TRUE(isKnown.waited());
+  EXPECT_EQ(outcome, WYL_Error_TimeOut);
+
+  service_.room("lobby").ignoreJoins(false);
+  anna.join();
+  anna.hears("onJoinResult 0");
+  const auto pass = [](int seconds) {
+    for (int second = 0; second < seconds; ++second) wyltest::Clock::skip(1000);
+  };
+  for (const bool comesBack : {true, false}) {
+    service_.disappear();
+    anna.hears("onConnectionStatus 1");
+    pass(40);
+    joinAgain();  // While the kit tries to come back by itself.
+    comesBack ? service_.comeBack() : pass(60);
+    ASSERT_TRUE(isKnown.waited());
+    EXPECT_EQ(outcome, comesBack ? WYL_Success : WYL_Error_Network_Failure);
+  }
+  EXPECT_THAT(anna.heard(), Contains("onJoinResult 0").Times(1));
+  endEngine();
+}
+
 TEST_F(RoomTest, ConnectsItsMediaAndSaysSo) {
   Participant anna("lobby", "anna");
   ASSERT_EQ(anna.join(), WYL_Success);

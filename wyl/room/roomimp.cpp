@@ -1,5 +1,6 @@
 #include "wyl/room/roomimp.h"
 
+#include <algorithm>
 #include <tuple>
 
 #include "absl/strings/match.h"
@@ -127,11 +128,11 @@ int RoomImp::join(const User& user, const std::string& password, JoinCallback ca
 
     if (!host_.isWorking()) return WYL_Error_Not_Initialized;
     WYL_RETURN_IF_FAILED(UserIdIsInvalid(self.userId));
+    awaitJoin(std::move(callback));
     if (entry_.isEntering()) {
       WYL_LOG_OF(this, INFO) << "room is joining, wait several minutes.";
       return WYL_Success;
     }
-    joinCallback_ = std::move(callback);
     if (entry_.isInside() && !isRemoved_) {
       deliverJoinResult(WYL_Success);
       return WYL_Success;
@@ -168,6 +169,7 @@ int RoomImp::reJoin() {
       WYL_LOG_OF(this, WARNING) << "please call join method instead of rejoin.";
       return WYL_Error_Wrong_Status;
     }
+    awaitJoin(nullptr);
     if (entry_.isConnected() && !isRemoved_) {
       deliverJoinResult(WYL_Success);
     } else {
@@ -189,7 +191,7 @@ int RoomImp::leave(int reason) {
     for (RoomPartLife* const part : parts()) part->dropResults();
     options_.setOption(qelv::wyl::ro_custom_server_address, std::string());
     joinResults_.cancelAll();
-    joinCallback_ = nullptr;
+    joinCallbacks_.clear();
     return WYL_Success;
   });
 }
@@ -398,23 +400,35 @@ void RoomImp::onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) {
   roomToken_ = reply.room_tocken();
   users_.SetSelfNodeId(static_cast<uint32_t>(reply.node_id()));
   hasStay_ = true;
-  if (!isReturn) deliverJoinResult(WYL_Success);
+  deliverJoinResult(WYL_Success);
   streams()->publications().setEnableSimulcast(option<bool>(qelv::wyl::eo_video_enable_simulcast));
   media_.connect(reply, *entry_.session(), isReturn);
   for (RoomPartLife* const part : parts()) part->onJoined(isReturn);
 }
 
+/// Joins at the same time are one, whose outcome everybody gets; the listener once.
+void RoomImp::awaitJoin(JoinCallback callback) {
+  const bool isAwaited = !callback && std::count(joinCallbacks_.begin(), joinCallbacks_.end(), nullptr) > 0;
+  if (!isAwaited) joinCallbacks_.push_back(std::move(callback));
+}
+
 void RoomImp::deliverJoinResult(int result) {
-  WYL_LOG_OF(this, INFO) << "roomId=" << roomId_ << ",realroomid=" << realRoomId_ << ",result=" << result;
-  if (!joinCallback_) return notify(&IListener::onJoinResult, result);
-  joinResults_.post(getSignalThread(), [callback = std::exchange(joinCallback_, nullptr), roomId = realRoomId_,
-                                        result] { callback(roomId, result); });
+  for (JoinCallback& callback : std::exchange(joinCallbacks_, {})) {
+    WYL_LOG_OF(this, INFO) << "roomId=" << roomId_ << ",realroomid=" << realRoomId_ << ",result=" << result;
+    if (callback) {
+      joinResults_.post(getSignalThread(),
+                        [callback = std::move(callback), roomId = realRoomId_, result] { callback(roomId, result); });
+    } else {
+      notify(&IListener::onJoinResult, result);
+    }
+  }
 }
 
 void RoomImp::onConnection(ConnectionStatus status) {
   WYL_LOG_OF(this, INFO) << "connect state = " << toString(status);
   if (status == ConnectionStatus::connectFailed && !entry_.isInside()) media_.leave();
   notify(&IListener::onConnectionStatus, status);
+  if (!entry_.isInside() && !entry_.isEntering()) deliverJoinResult(WYL_Error_Network_Failure);
 }
 
 void RoomImp::onEntering() {

@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "wyl/annotation/annotationinternalimp.h"
 #include "wyl/audio/audioexportimp.h"
@@ -171,6 +172,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   std::string packed(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) const;
   void enter();
   void forgetStay();
+  void awaitJoin(JoinCallback callback);
   void deliverJoinResult(int result);
   void applyOption(int option);
   void tellRemoval(int reason, const std::string& fromUserId);
@@ -188,7 +190,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   qelv::wyl::MultiDeviceManager* deviceManager_ = nullptr;
 
   RoomEntry::Visitor visitor_;
-  JoinCallback joinCallback_;
+  std::vector<JoinCallback> joinCallbacks_;  // Of those who wait; an empty one stands for the listener.
   PostedTasks joinResults_{PostedTasks::AtEnd::leaveRunning};  // They are nobody's listener.
   bool hasStay_ = false;                                       // Its parts know of one, be it over or not.
   bool isRemoved_ = false;  // And the application knows it. Whether it leaves then is up to it.
