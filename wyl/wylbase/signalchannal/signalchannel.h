@@ -32,8 +32,9 @@ class SignalChannel {
   struct Server {
     std::string host;  ///< A name or an address.
     int port = 0;
-    std::string path;     ///< Only WebSocket uses this and the next.
-    bool secure = false;  ///< TLS.
+    std::string path;              ///< Only WebSocket uses this and the next.
+    bool secure = false;           ///< TLS.
+    rtc::IPAddress lastAddress{};  ///< Of an earlier connection, if there was one.
   };
 
   virtual ~SignalChannel() = default;

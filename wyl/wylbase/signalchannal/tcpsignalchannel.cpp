@@ -9,7 +9,7 @@ namespace rtcbase {
 
 void TCPSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy) {
   const rtc::SocketAddress asked(server.host, server.port);
-  connector_.connect({.host = server.host, .port = server.port}, proxy,
+  connector_.connect({.host = server.host, .port = server.port, .lastAddress = server.lastAddress}, proxy,
                      [this, asked](std::unique_ptr<rtc::Socket> socket, int error) {
                        if (!socket) return onClosed(nullptr, error);
                        const bool isDirect = connector_.proxy().type == rtc::PROXY_NONE;

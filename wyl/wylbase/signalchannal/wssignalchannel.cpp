@@ -192,7 +192,7 @@ class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, p
 void WSSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy) {
   server_ = rtc::SocketAddress(server.host, server.port);
   target_ = {.host = server_.HostAsURIString(), .port = server.port, .path = server.path, .secure = server.secure};
-  connector_.connect({.host = server.host, .port = server.port}, proxy,
+  connector_.connect({.host = server.host, .port = server.port, .lastAddress = server.lastAddress}, proxy,
                      [this](std::unique_ptr<rtc::Socket> socket, int /*error*/) {
                        if (!socket) return owner_.onClosed();
                        if (connector_.proxy().type == rtc::PROXY_NONE) server_ = connector_.address();

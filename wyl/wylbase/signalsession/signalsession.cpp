@@ -78,6 +78,7 @@ int SignalSession::Connect(const std::string& addr, int port) {
   if (channel_) endSending();
   server_.host = addr;
   server_.port = port;
+  server_.lastAddress = {};
   unconfirmed_ = {};
   attempts_ = 0;
   lostAt_ = 0;
@@ -211,6 +212,7 @@ void SignalSession::HandleOpenResponse(const std::string& body) {
   if (!reply.signal_tocken().empty()) settings_.signalToken = reply.signal_tocken();
   WYL_LOG_OF(this, INFO) << "no error: ping TimeOut=" << ping_.timeout << ",Interval=" << ping_.interval
                          << "; serverVer=" << reply.version();
+  server_.lastAddress = serverAddress_.ipaddr();
   attempts_ = 0;
   lostAt_ = 0;
   sendLost();

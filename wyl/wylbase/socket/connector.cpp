@@ -87,10 +87,14 @@ void Connector::lookUpAgain() {
 
 void Connector::lookUp() {
   lookUp_.start(address_, [this](auto addresses, int error) { onLookedUp(std::move(addresses), error); });
+  if (proxy_.type == rtc::PROXY_NONE && !target_.lastAddress.IsNil()) knockSoon();
 }
 
 void Connector::onLookedUp(std::vector<rtc::IPAddress> addresses, int error) {
   lookedUpAt_ = rtc::TimeMillis();
+  lookUp_.cancel();
+  tasks_.cancel(kKnock);
+  knocking_.reset();
   untried_ = std::move(addresses);
   untried_.empty() ? later(&Connector::giveUpAddress, error) : tryNext();
 }
@@ -116,17 +120,19 @@ void Connector::open() {
 }
 
 /// When the first packet of a connection is lost, the system sends the next one after a second, and then ever later. A
-/// network that comes back is noticed sooner by a new connection beside that one, every half second.
+/// network that comes back is noticed sooner by a new connection beside that one, every half second. A look-up whose
+/// question was lost takes even longer.
 void Connector::knockSoon() {
   tasks_.postDelayed(kKnock, rtc::Thread::Current(), kTimeToAnswer, [this] { knock(); });
 }
 
 void Connector::knock() {
-  if (plain_->GetState() != rtc::Socket::CS_CONNECTING) return;
-  knocking_.reset(rtc::Thread::Current()->socketserver()->CreateSocket(address_.family(), SOCK_STREAM));
+  if (!isLookingUp() && plain_->GetState() != rtc::Socket::CS_CONNECTING) return;
+  const rtc::SocketAddress door = isLookingUp() ? rtc::SocketAddress(target_.lastAddress, target_.port) : address_;
+  knocking_.reset(rtc::Thread::Current()->socketserver()->CreateSocket(door.family(), SOCK_STREAM));
   if (knocking_) {
     knocking_->SignalConnectEvent.connect(this, &Connector::onAnswer);
-    knocking_->Connect(address_);
+    knocking_->Connect(door);
   }
   knockSoon();
 }
@@ -137,7 +143,8 @@ void Connector::onAnswer(rtc::Socket* knocking) {
 }
 
 void Connector::openAnew() {
-  knocking_.reset();
+  if (!std::exchange(knocking_, nullptr)) return;  // Another way has been taken since.
+  if (isLookingUp()) return onLookedUp({target_.lastAddress}, 0);
   if (!socket_ || plain_->GetState() != rtc::Socket::CS_CONNECTING) return;
   tasks_.cancel(kNextAddress);
   tasks_.cancel(kKnock);

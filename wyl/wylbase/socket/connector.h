@@ -27,6 +27,7 @@ class Connector : public sigslot::has_slots<> {
     std::string host;  ///< A name or an address.
     int port = 0;
     bool secure = false;
+    rtc::IPAddress lastAddress{};  ///< If known: counts when the host answers there sooner than the look-up does.
   };
 
   /// A connected socket, or null with the error of the last address tried. The receiver reads at once: bytes that came
