@@ -29,4 +29,13 @@ TEST(LatenessTest, PicturesWaitAsLongAsRepairsTake) {
   EXPECT_EQ(delayAfterTenSeconds(lateness, 660'000, 0), 0);
 }
 
+TEST(LatenessTest, PacketsThatNeverComeMeanNothingWhenTheirNumbersReturn) {
+  rtcimp::Lateness lateness;
+  for (int i = 60'000; i < 125'536; ++i) {
+    const bool isLost = i < 65'000 && i % 10 == 0;
+    if (!isLost) lateness.onPacket(static_cast<uint16_t>(i), /*isRepair=*/false, 10 * i);
+  }
+  EXPECT_EQ(delayAfterTenSeconds(lateness, 1'255'360, 0), 0);
+}
+
 }  // namespace

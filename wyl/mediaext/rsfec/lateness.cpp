@@ -1,6 +1,7 @@
 #include "wyl/mediaext/rsfec/lateness.h"
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 namespace rtcimp {
@@ -8,7 +9,7 @@ namespace {
 
 constexpr int64_t kRememberedMs = 10'000;
 constexpr size_t kFewestPackets = 50;
-constexpr size_t kMostMissing = 500;
+constexpr int64_t kMostMissing = 500;
 constexpr double kInTime = 0.995;
 
 constexpr int kLongestDelayMs = 200;
@@ -18,7 +19,8 @@ constexpr int kStepMs = 5;  // Each change costs the media engine something.
 }  // namespace
 
 void Lateness::onPacket(uint16_t number, bool isRepair, int64_t nowMs) {
-  const auto missing = missingSince_.find(number);
+  const int64_t position = positions_.Unwrap(number);
+  const auto missing = missingSince_.find(position);
   const int64_t lateMs = missing == missingSince_.end() ? 0 : nowMs - missing->second;
   if (missing != missingSince_.end()) missingSince_.erase(missing);
   packets_.push_back({.arrivalMs = nowMs, .lateMs = static_cast<int>(lateMs)});
@@ -27,17 +29,17 @@ void Lateness::onPacket(uint16_t number, bool isRepair, int64_t nowMs) {
     if (packets_.front().lateMs > 0) --latePackets_;
     packets_.pop_front();
   }
-  if (!isRepair) noteMissing(number, nowMs);
+  if (!isRepair) noteMissing(position, nowMs);
 }
 
-void Lateness::noteMissing(uint16_t number, int64_t nowMs) {
-  const uint16_t distance = newest_ ? number - *newest_ : 1;
-  if (distance == 0 || distance >= 0x8000) return;  // Not newer.
-  if (distance < kMostMissing) {
-    for (uint16_t skipped = number - distance + 1; skipped != number; ++skipped) missingSince_[skipped] = nowMs;
+void Lateness::noteMissing(int64_t position, int64_t nowMs) {
+  const int64_t previous = newest_.value_or(position - 1);
+  if (position <= previous) return;
+  if (position - previous < kMostMissing) {
+    for (int64_t skipped = previous + 1; skipped < position; ++skipped) missingSince_[skipped] = nowMs;
   }
-  newest_ = number;
-  while (missingSince_.size() > kMostMissing) missingSince_.erase(missingSince_.begin());
+  newest_ = position;
+  while (std::ssize(missingSince_) > kMostMissing) missingSince_.erase(missingSince_.begin());
 }
 
 double Lateness::missingShare() const {

@@ -6,6 +6,8 @@
 #include <map>
 #include <optional>
 
+#include "rtc_base/numerics/sequence_number_util.h"
+
 namespace rtcimp {
 
 /// How late the packets come that were missing at first, rebuilt or sent again, and how long pictures should therefore
@@ -27,10 +29,11 @@ class Lateness {
     int lateMs;
   };
 
-  void noteMissing(uint16_t number, int64_t nowMs);
+  void noteMissing(int64_t position, int64_t nowMs);
 
-  std::map<uint16_t, int64_t> missingSince_;
-  std::optional<uint16_t> newest_;
+  webrtc::SeqNumUnwrapper<uint16_t> positions_;  ///< Numbers return after a while, positions never do.
+  std::map<int64_t, int64_t> missingSince_;      ///< By position.
+  std::optional<int64_t> newest_;
   std::deque<Packet> packets_;  ///< Of the last ten seconds.
   int latePackets_ = 0;         ///< Of these.
   int delayMs_ = 0;
