@@ -147,7 +147,9 @@ TEST(ScreenCapturerTest, NobodyWaitsForADisplayThatHangs) {
   server.freeze();
   viewer = nullptr;  // Stops the capture.
   EXPECT_TRUE(ScreenCapturer::Screens().empty());
-  EXPECT_EQ(Viewer(screen).state, CaptureState::failed);
+  Viewer late(screen);
+  EXPECT_EQ(late.state, CaptureState::failed);
+  EXPECT_TRUE(late.closed.waited()) << "as everybody who shares it has to";
 
   server.thaw();
   while (ScreenCapturer::Screens().empty()) std::this_thread::yield();

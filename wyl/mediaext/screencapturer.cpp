@@ -123,7 +123,10 @@ CaptureState ScreenCapturer::Start(const cricket::VideoFormat& format) {
   SetCaptureFormat(format);
   display_ = askDesktop<std::unique_ptr<XConnection>>(
       [](const auto& onLost) { return std::make_unique<XConnection>(onLost); });
-  if (!display_) return CaptureState::failed;
+  if (!display_) {
+    SetState(CaptureState::failed);
+    return CaptureState::failed;
+  }
   cutDisplay_ = display_->cutter();
   captureThread_ = rtc::PlatformThread::SpawnJoinable(
       [this, interval = format.interval] {
