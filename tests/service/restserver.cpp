@@ -198,7 +198,7 @@ Json::Value RestServer::findRoomServer(const HttpRequest& request) {
 Json::Value RestServer::createRoom(const HttpRequest& request) {
   if (!login_.knows(tokenOf(request))) return unknownToken();
   std::string id = parameter(request, "room_id");
-  if (id.empty()) id = std::to_string(100'000 + scheduled_.size());
+  if (id.empty()) id = std::to_string(nextRoom_++);
   Json::Value& room = scheduled_[id] = success();
   room["room_id"] = id;
   for (const char* text : {"topic", "room_extend_id", "owner_id", "host_id", "host_password"}) {

@@ -89,6 +89,7 @@ class RestServer : public Server {
   std::map<std::string, Manner> manners_;  // By path.
   FileStore files_;
   std::map<std::string, Json::Value> scheduled_;  // What is told of a room, by its id.
+  int nextRoom_ = 100'000;                        // The id of one that comes without.
 };
 
 }  // namespace wyltest

@@ -75,6 +75,16 @@ TEST(StandInRestTest, AnswersAsItIsToldAndWhenItIsTold) {
   EXPECT_THAT(httpGet(service, "/sdk/get_mcu"), HasSubstr("unknown token"));
 }
 
+TEST(StandInRestTest, ANewRoomTakesNoOthersPlace) {
+  StandInService service;
+  const auto call = [&](const std::string& path) {
+    return bodyOf(httpGet(service, path + "token=" + service.accessToken()))["room_id"].asString();
+  };
+  const std::string first = call("/sdkapi/v2/room/create?"), second = call("/sdkapi/v2/room/create?");
+  EXPECT_EQ(call("/rtc/room/del?room_id=" + first + "&"), first);
+  EXPECT_NE(call("/sdkapi/v2/room/create?"), second);
+}
+
 TEST(StandInRestTest, KeepsFilesForThoseWhoHaveAToken) {
   StandInService service;
   const auto upload = [&](const std::string& token) {
