@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "absl/strings/ascii.h"
 #include "absl/strings/match.h"
 #include "rtc_base/ip_address.h"
 #include "wyl/log/log.h"
@@ -27,12 +28,6 @@ std::string environment(std::string name) {
     value = std::getenv(name.c_str());
   }
   return value ? value : "";
-}
-
-std::string trimmed(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r";
-  const size_t start = std::min(text.find_first_not_of(kBlanks), text.size());
-  return std::string(text.substr(start, text.find_last_not_of(kBlanks) + 1 - start));
 }
 
 /// "10.0.0.0/8", which counts for addresses only.
@@ -66,7 +61,7 @@ std::string defaultProfile(const std::string& folder) {
   std::string profile;
   bool isRelative = true;
   for (std::string line; std::getline(file, line);) {
-    line = trimmed(line);
+    absl::StripAsciiWhitespace(&line);
     if (line.starts_with('[')) {
       profile.clear();
       isRelative = true;
@@ -108,7 +103,7 @@ rtc::ProxyInfo proxyOfEnvironment(const ProxyDestination& destination) {
   std::vector<std::string> exceptions;
   split_tokens(environment("no_proxy"), ',', exceptions);
   for (const std::string& blank : exceptions) {
-    const std::string entry = trimmed(blank);
+    const std::string entry(absl::StripAsciiWhitespace(blank));
     if (isException(destination, entry) || isException(destination, "." + entry)) return {};
   }
   return readProxy(text);
@@ -145,7 +140,7 @@ bool isException(const ProxyDestination& destination, std::string_view list) {
   std::vector<std::string> entries;
   split_tokens(list, ',', entries);
   return std::any_of(entries.begin(), entries.end(), [&](const std::string& entry) {
-    const std::string text = trimmed(entry);
+    const std::string text(absl::StripAsciiWhitespace(entry));
     return !text.empty() && isNamed(destination, text);
   });
 }
