@@ -146,13 +146,7 @@ int OwnCameras::publish(const Camera& camera, const FakeVideoCapturer* capturer)
 
 /// Enters it, and tells the room of a new one.
 Camera OwnCameras::UpdateFakeCameraDevice(Camera camera, std::optional<qelv::wyl::VideoCodec> encoded) {
-  if (camera.deviceQualities.optionset == 0) {
-    std::vector<qelv::wyl::CameraCapability> sizes;
-    for (const qelv::wyl::CameraCapability& size : CapabilityTable::Current().rows) {
-      if (!size.isEmpty()) sizes.push_back(size);
-    }
-    camera.deviceQualities.setCapabilities(sizes);
-  }
+  if (camera.deviceQualities.optionset == 0) camera.deviceQualities.setCapabilities(GetCapabilityTable());
   if (encoded && camera.publishedQualities.optionset == 0) {
     camera.publishedQualities.setStreamOptions(StreamType::main, VideoQuality::high, *encoded);
   }

@@ -62,8 +62,7 @@ std::shared_ptr<VideoCapturerProxy> VideoCapturerProxy::Find(const FakeVideoCapt
 VideoCapturerProxy::VideoCapturerProxy(FourCC format, bool isScreen) : isScreen_(isScreen), format_(format) {
   SetExternal(true);
   std::vector<cricket::VideoFormat> formats;
-  for (const qelv::wyl::CameraCapability& size : CapabilityTable::Current().rows) {
-    if (size.width == 0 || size.height == 0) continue;
+  for (const qelv::wyl::CameraCapability& size : GetCapabilityTable()) {
     formats.emplace_back(static_cast<int>(size.width), static_cast<int>(size.height),
                          cricket::VideoFormat::FpsToInterval(30), cricket::FOURCC_I420);
   }
