@@ -1,10 +1,5 @@
-# The WebRTC native library as `wyl_media_engine`, from the user's cache that scripts/setup fills.
-execute_process(
-  COMMAND ${CMAKE_SOURCE_DIR}/scripts/media-engine --find ${WYL_MEDIA_ENGINE}
-  OUTPUT_VARIABLE media_engine_folder OUTPUT_STRIP_TRAILING_WHITESPACE RESULT_VARIABLE media_engine_missing)
-if(media_engine_missing)
-  message(FATAL_ERROR "The media engine (${WYL_MEDIA_ENGINE}) was not built yet: run scripts/setup ${WYL_MEDIA_ENGINE}")
-endif()
+# The WebRTC native library as `wyl_media_engine`.
+wyl_prepared(media_engine_folder media-engine ${WYL_MEDIA_ENGINE})
 
 find_package(absl REQUIRED)
 find_package(tg_owt REQUIRED PATHS ${media_engine_folder} NO_DEFAULT_PATH)
