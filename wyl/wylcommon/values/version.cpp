@@ -5,7 +5,7 @@
 namespace rtcimp {
 namespace {
 
-constexpr char kVersion[] = "v3.2.0";
+constexpr char kVersion[] = "v" WYL_VERSION;
 constexpr char kBuildNumber[] = "53";
 
 #if defined(_WIN32)
