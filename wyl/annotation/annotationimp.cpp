@@ -200,9 +200,7 @@ int AnnotationImp::eraseAt(tagPoint point) {
 
 /// An eraser's stroke can be undone like any other. `result` is that of telling the others.
 int AnnotationImp::erase(Objects objects, int result) {
-  const auto eraser = std::make_shared<AnnotationEraser>();
-  eraser->toolType = AnnotationToolType::eraser_line;
-  eraser->setErasedObjects(std::move(objects));
+  const auto eraser = std::make_shared<AnnotationEraser>(std::move(objects));
   if (result == WYL_Success) {
     eraser->hideErased();
     history_.addMyAnnotation(eraser);

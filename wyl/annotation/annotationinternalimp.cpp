@@ -47,24 +47,26 @@ int AnnotationInternalImp::onBoard(const std::string& boardId, Call&& call) {
   });
 }
 
+template <typename Call>
+int AnnotationInternalImp::changeBoard(const std::string& boardId, Call&& call) {
+  return inWorkingRoom([&] { return onBoard(boardId, call); });
+}
+
 int AnnotationInternalImp::addAnnotationStr(const std::string& boardId, const std::string& json) {
-  return inWorkingRoom([&] { return onBoard(boardId, [&](AnnotationImp& board) { return board.addFromJson(json); }); });
+  return changeBoard(boardId, [&](AnnotationImp& board) { return board.addFromJson(json); });
 }
 
 int AnnotationInternalImp::addAnnotationObj(const std::string& boardId, const AnnotationObjectPtr& object) {
   if (!object) return WYL_Error_Invalid_Arg;
-  return inWorkingRoom([&] {
-    return onBoard(boardId, [&](AnnotationImp& board) {
-      const AnnotationImp::Object copy = object->copy();
-      copy->annotationId.clear();
-      return board.add(copy);
-    });
+  return changeBoard(boardId, [&](AnnotationImp& board) {
+    const AnnotationImp::Object copy = object->copy();
+    copy->annotationId.clear();
+    return board.add(copy);
   });
 }
 
 int AnnotationInternalImp::removeAnnotationObj(const std::string& boardId, const std::string& annotationId) {
-  return inWorkingRoom(
-      [&] { return onBoard(boardId, [&](AnnotationImp& board) { return board.remove(annotationId); }); });
+  return changeBoard(boardId, [&](AnnotationImp& board) { return board.remove(annotationId); });
 }
 
 int AnnotationInternalImp::updateAnnotationStr(const std::string& /*boardId*/, const std::string& /*annotationId*/,
@@ -78,15 +80,15 @@ int AnnotationInternalImp::updateAnnotationObj(const std::string& /*boardId*/, c
 }
 
 int AnnotationInternalImp::undo(const std::string& boardId) {
-  return inWorkingRoom([&] { return onBoard(boardId, [](AnnotationImp& board) { return board.undo(); }); });
+  return changeBoard(boardId, [](AnnotationImp& board) { return board.undo(); });
 }
 
 int AnnotationInternalImp::redo(const std::string& boardId) {
-  return inWorkingRoom([&] { return onBoard(boardId, [](AnnotationImp& board) { return board.redo(); }); });
+  return changeBoard(boardId, [](AnnotationImp& board) { return board.redo(); });
 }
 
 int AnnotationInternalImp::clear(const std::string& boardId) {
-  return inWorkingRoom([&] { return onBoard(boardId, [](AnnotationImp& board) { return board.clear(); }); });
+  return changeBoard(boardId, [](AnnotationImp& board) { return board.clear(); });
 }
 
 int AnnotationInternalImp::getAnnotationList(const std::string& boardId, std::vector<std::string>& jsons) {

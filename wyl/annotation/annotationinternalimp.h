@@ -61,6 +61,9 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
  private:
   template <typename Call>
   int onBoard(const std::string& boardId, Call&& call);
+  /// The same for what the room has to hear.
+  template <typename Call>
+  int changeBoard(const std::string& boardId, Call&& call);
 
   void HandleScreenAnnotation(const room_pdu::AnnotationMsg& message, const qelv::wyl::User& sender);
 

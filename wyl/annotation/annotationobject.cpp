@@ -146,6 +146,11 @@ void AnnotationMultiPoint::copyShape(const AnnotationObject& other) {
   }
 }
 
+AnnotationEraser::AnnotationEraser(Objects erased) : AnnotationEraser() {
+  toolType = ToolType::eraser_line;
+  setErasedObjects(std::move(erased));
+}
+
 void AnnotationEraser::setErasedObjects(Objects objects) {
   erased_ = std::move(objects);
   erasedIds_.clear();

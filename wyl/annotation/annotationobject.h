@@ -205,6 +205,8 @@ class AnnotationEraser final : public AnnotationObject {
   using Objects = std::vector<std::shared_ptr<AnnotationObject>>;
 
   AnnotationEraser() { isShown = false; }
+  /// What an own stroke has hit.
+  explicit AnnotationEraser(Objects erased);
   std::shared_ptr<AnnotationObject> copy() const override { return std::make_shared<AnnotationEraser>(*this); }
 
   void setErasedObjects(Objects objects);

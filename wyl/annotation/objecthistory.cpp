@@ -159,9 +159,7 @@ bool ObjectHistory::removeAnnotation(const std::string& annotationId) {
   }
   const Object object = mine_.shown.find(annotationId);
   if (!object) return false;
-  const auto eraser = std::make_shared<AnnotationEraser>();
-  eraser->toolType = AnnotationObject::ToolType::eraser_line;
-  eraser->setErasedObjects({object});
+  const auto eraser = std::make_shared<AnnotationEraser>(Objects{object});
   eraser->hideErased();
   addMyAnnotation(eraser);
   return true;

@@ -64,9 +64,7 @@ int ScreenDrawing::add(const Object& object) {
 int ScreenDrawing::eraseAt(tagPoint point) {
   ObjectHistory::Objects hit = history_.eraseAt(point);
   if (hit.empty()) return WYL_Success;
-  const auto eraser = std::make_shared<AnnotationEraser>();
-  eraser->toolType = AnnotationToolType::eraser_line;
-  eraser->setErasedObjects(std::move(hit));
+  const auto eraser = std::make_shared<AnnotationEraser>(std::move(hit));
   const int result = add(eraser);
   if (result != WYL_Success) eraser->showErased();
   return result;
