@@ -72,7 +72,7 @@ class MediaUser final : private ConnectionAudioSink, private ConnectionVideoSink
   /// The engine goes first: its rooms would call the users.
   ~MediaUser() { IWYLEngine::Instance()->release(); }
 
-  Streams& streams() { return *static_cast<RoomImp*>(participant_.room)->streams(); }
+  Streams& streams() { return static_cast<RoomImp*>(participant_.room)->streams(); }
   qelv::wyl::IRoom& room() { return *participant_.room; }
 
   int publishCamera() {

@@ -74,7 +74,7 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
   bool isSilent = false;
   int sendResult = 0;
 
-  rtcimp::Streams* media = nullptr;
+  rtcimp::Streams* media = nullptr;  ///< For modules that use it.
   qelv::wyl::MultiDeviceManager* devices = nullptr;
   qelv::wyl::RoomInfo info;
   std::string roomToken = "room token";
@@ -113,7 +113,7 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
     appData[key] = value;
     return sendResult;
   }
-  rtcimp::Streams* streams() override { return media; }
+  rtcimp::Streams& streams() override { return *media; }
   qelv::wyl::MultiDeviceManager* getMultiDeviceManager() const override { return devices; }
   qelv::wyl::CameraCapability getDefaultCapability() const override { return defaultCapability; }
   int getMediaPublishKeepAliveTime() const override { return 15000; }

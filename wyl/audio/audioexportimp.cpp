@@ -19,8 +19,6 @@ constexpr int kRates[] = {8000, 16000, 44100};
 int AudioExportImp::selectUser4Export(const std::string& userId, int sampleRate, int channels) {
   return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(userId));
-    Streams* const media = room_.streams();
-    if (!media) return WYL_Error_Wrong_Status;
     if (!exportUserId_.empty()) {
       WYL_LOG_OF(this, WARNING) << "have selected ,need stopexport first then select new one,olduserid="
                                 << exportUserId_ << ",new uid=" << userId;
@@ -36,7 +34,7 @@ int AudioExportImp::selectUser4Export(const std::string& userId, int sampleRate,
     if (audio_.mediaOf(userId).deviceId.empty()) return WYL_Error_Not_Found;
     const AudioDataListenerProxy::Format format = {sampleRate, static_cast<size_t>(channels)};
     auto voice = std::make_shared<AudioDataListenerProxy>(userId, format, this, getWorkThread(), getSignalThread());
-    const int result = media->audioCallbacks().RegisterAudioCallback(userId, voice);
+    const int result = room_.streams().audioCallbacks().RegisterAudioCallback(userId, voice);
     if (result == WYL_Success) voice_ = std::move(voice);
     return result;
   });
@@ -53,7 +51,7 @@ void AudioExportImp::stop() {
   exportUserId_.clear();
   const auto voice = std::exchange(voice_, nullptr);
   if (!voice) return;
-  if (Streams* const media = room_.streams()) media->audioCallbacks().UnregisterAudioCallback(voice);
+  room_.streams().audioCallbacks().UnregisterAudioCallback(voice);
   voice->end();
 }
 

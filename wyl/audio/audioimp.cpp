@@ -58,43 +58,21 @@ AudioImp::AudioImp(RoomServices& room)
   handle(room_pdu::MEDIA_PLAY_EVENT_NOTIFY, service | participant, &AudioImp::HandleMediaPlayNotify);
 }
 
-/// The body of a call that also works while the room is being reconnected.
-template <typename Body>
-int AudioImp::withMedia(Body&& body) {
-  return onWorkThread([&]() -> int {
-    Streams* const media = room_.streams();
-    return media ? body(*media) : WYL_Error_Wrong_Status;
-  });
-}
-
-template <typename Body>
-int AudioImp::inRoomWithMedia(Body&& body, const char* caller) {
-  return inWorkingRoom([&] { return withMedia(std::forward<Body>(body)); }, caller);
-}
-
-template <typename Question>
-bool AudioImp::ask(Question&& question) {
-  return onWorkThread([&] {
-    Streams* const media = room_.streams();
-    return media && question(*media);
-  });
-}
-
 int AudioImp::openMicrophone() {
-  return inRoomWithMedia([this](Streams& media) { return publish(media); });
+  return inWorkingRoom([this] { return publish(); });
 }
 
 int AudioImp::closeMicrophone() {
-  return withMedia([this](Streams& media) {
-    return microphone_.id.empty() ? whyNoMicrophone() : media.publications().unpublishMedia(ownMedia());
+  return onWorkThread([this] {
+    return microphone_.id.empty() ? whyNoMicrophone() : room_.streams().publications().unpublishMedia(ownMedia());
   });
 }
 
 int AudioImp::setMicrophoneMuted(bool isMuted) {
-  return withMedia([&](Streams& media) -> int {
+  return onWorkThread([&]() -> int {
     if (microphone_.id.empty()) return whyNoMicrophone();
     const DeviceStatus needed = isMuted ? DeviceStatus::published : DeviceStatus::muted;
-    return microphone_.status == needed ? mute(media, isMuted) : WYL_Error_Wrong_Status;
+    return microphone_.status == needed ? mute(isMuted) : WYL_Error_Wrong_Status;
   });
 }
 
@@ -107,8 +85,8 @@ DeviceStatus AudioImp::getMicrophoneStatus() {
 }
 
 int AudioImp::setSpeakerMuted(bool isMuted) {
-  return inRoomWithMedia([&](Streams& media) {
-    media.sound().muteAllRemoteAudio(isMuted);
+  return inWorkingRoom([&] {
+    room_.streams().sound().muteAllRemoteAudio(isMuted);
     isSpeakerMuted_ = isMuted;
     return WYL_Success;
   });
@@ -119,20 +97,20 @@ bool AudioImp::ismuteSpeaker() {
 }
 
 int AudioImp::setUserMuted(const std::string& userId, bool isMuted) {
-  return inRoomWithMedia([&](Streams& media) {
-    media.sound().muteUserAudio(userId, isMuted);
+  return inWorkingRoom([&] {
+    room_.streams().sound().muteUserAudio(userId, isMuted);
     return WYL_Success;
   });
 }
 
 bool AudioImp::ismuteAudio(const std::string& userId) {
-  return ask([&](Streams& media) { return media.sound().ismuteUserAudio(userId); });
+  return onWorkThread([&] { return room_.streams().sound().ismuteUserAudio(userId); });
 }
 
 int AudioImp::setMonitoring(bool on) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     if (isMonitoring_ == on) return WYL_Success;
-    const int result = media.sound().enableAudioMonitor(on);
+    const int result = room_.streams().sound().enableAudioMonitor(on);
     if (result == WYL_Success) isMonitoring_ = on;
     return result;
   });
@@ -147,45 +125,46 @@ DeviceStatus AudioImp::getRemoteMicrophoneStatus(const std::string& userId) {
 }
 
 int AudioImp::subscribe(const std::string& userId) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     const MediaId microphone = mediaOf(userId);
-    if (microphone.deviceId.empty() || !media.publications().isPublished(microphone)) return WYL_Error_Not_Found;
-    const int result = media.subscriptions().subscribeMedia(microphone);
+    const bool isOpen = !microphone.deviceId.empty() && room_.streams().publications().isPublished(microphone);
+    if (!isOpen) return WYL_Error_Not_Found;
+    const int result = room_.streams().subscriptions().subscribeMedia(microphone);
     if (result == WYL_Success) subscriptions_.insert(userId);
     return result;
   });
 }
 
 int AudioImp::unsubscribe(const std::string& userId) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     const MediaId microphone = mediaOf(userId);
     if (microphone.deviceId.empty()) return WYL_Error_Not_Found;
-    const int result = media.subscriptions().unsubscribeMedia(microphone);
+    const int result = room_.streams().subscriptions().unsubscribeMedia(microphone);
     if (result == WYL_Success) unsubscriptions_.insert(userId);
     return result;
   });
 }
 
 int AudioImp::getPubAudioUsers(std::vector<std::string>& userIds) {
-  return inRoomWithMedia([&](Streams& media) {
-    addOwners(media.publications().getLocalPublishedIds(MediaType::audio), userIds);
+  return inWorkingRoom([&] {
+    addOwners(room_.streams().publications().getLocalPublishedIds(MediaType::audio), userIds);
     return WYL_Success;
   });
 }
 
 int AudioImp::getSubAudioUsers(std::vector<std::string>& userIds) {
-  return inRoomWithMedia([&](Streams& media) {
-    addOwners(media.subscriptions().getRemoteSubscribedIds(MediaType::audio), userIds);
+  return inWorkingRoom([&] {
+    addOwners(room_.streams().subscriptions().getRemoteSubscribedIds(MediaType::audio), userIds);
     return WYL_Success;
   });
 }
 
 bool AudioImp::isAudioPublished(const std::string& userId) {
-  return ask([&](Streams& media) { return media.publications().isPublished(mediaOf(userId)); });
+  return onWorkThread([&] { return room_.streams().publications().isPublished(mediaOf(userId)); });
 }
 
 bool AudioImp::isAudioSubscribed(const std::string& userId) {
-  return ask([&](Streams& media) { return media.subscriptions().isSubscribed(mediaOf(userId)); });
+  return onWorkThread([&] { return room_.streams().subscriptions().isSubscribed(mediaOf(userId)); });
 }
 
 void AudioImp::setPublishKeepAliveTime(int timeout) {
@@ -196,11 +175,10 @@ void AudioImp::setPublishKeepAliveTime(int timeout) {
 
 void AudioImp::onJoined(bool isReturn) {
   autoSubscribes_ = room_.option<bool>(qelv::wyl::ro_audio_auto_subscribe);
-  Streams* const media = room_.streams();
-  if (media && !isReturn) {
-    media->setAudioSink(this);
-    media->sound().muteAllRemoteAudio(isSpeakerMuted_);
-    if (isMonitoring_) isMonitoring_ = media->sound().enableAudioMonitor(true) == WYL_Success;
+  if (!isReturn) {
+    room_.streams().setAudioSink(this);
+    room_.streams().sound().muteAllRemoteAudio(isSpeakerMuted_);
+    if (isMonitoring_) isMonitoring_ = room_.streams().sound().enableAudioMonitor(true) == WYL_Success;
   }
   if (microphone_.id.empty() && devices_.hasMicrophone()) microphone_ = devices_.makeRoomMicrophone();
   if (microphone_.status != DeviceStatus::none) announceMicrophone();
@@ -212,7 +190,7 @@ void AudioImp::onUserListed(const room_pdu::UserInfo& entry) {
 
 /// What is subscribed of him ends by itself.
 void AudioImp::onUserLeft(const User& user) {
-  if (Streams* const media = room_.streams()) media->subscriptions().ClearRecoverStreamResource(user.userId);
+  room_.streams().subscriptions().ClearRecoverStreamResource(user.userId);
   mp4ImporterUserAudioStateStop(user.userId, /*isLeave=*/true);
   others_.RemoveRemoteMicrophones(user.userId);
   tellStatus(user.userId, DeviceStatus::none);
@@ -242,14 +220,14 @@ int AudioImp::whyNoMicrophone() const {
   return result != 0 ? result : WYL_Error_Not_Found;
 }
 
-int AudioImp::publish(Streams& media) {
+int AudioImp::publish() {
   onMicrophonesChanged();  // One may have been plugged in just now.
   if (microphone_.status == DeviceStatus::none) return whyNoMicrophone();
-  return media.publications().publishMedia(ownMedia());
+  return room_.streams().publications().publishMedia(ownMedia());
 }
 
-int AudioImp::mute(Streams& media, bool isMuted) {
-  const int result = media.sound().muteMedia(ownMedia(), isMuted);
+int AudioImp::mute(bool isMuted) {
+  const int result = room_.streams().sound().muteMedia(ownMedia(), isMuted);
   if (result != WYL_Success) return result;
   takeOwnStatus(isMuted ? DeviceStatus::muted : DeviceStatus::published);
   tellRoomWhetherMuted();
@@ -289,7 +267,7 @@ void AudioImp::onMicrophonesChanged() {
     announceMicrophone();
     return takeOwnStatus(DeviceStatus::ready);
   }
-  if (Streams* const media = room_.streams()) std::ignore = media->publications().unpublishMedia(ownMedia());
+  std::ignore = room_.streams().publications().unpublishMedia(ownMedia());
   room_pdu::RemoveSpeakerMsg message;
   message.set_node_id(static_cast<int32_t>(room_.getSelfUser().nodeId));
   message.set_resource_id(microphone_.id);
@@ -305,11 +283,11 @@ MediaId AudioImp::mediaOf(const std::string& userId) const {
 }
 
 int AudioImp::command(const std::string& userId, room_pdu::ResourceOpt what) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     const DeviceStatus status = others_.GetRemoteMicrophoneStatus(userId);
     if (status == DeviceStatus::none) return WYL_Error_Not_Found;
     const MediaId microphone = mediaOf(userId);
-    const bool isOpen = media.publications().isPublished(microphone);
+    const bool isOpen = room_.streams().publications().isPublished(microphone);
     const bool isHeard = isOpen && status != DeviceStatus::muted;
     const bool isDone = what == room_pdu::pub ? isHeard : what != room_pdu::mute && !isOpen;
     if (isDone) return WYL_Error_Operation_Completed;
@@ -389,26 +367,25 @@ void AudioImp::HandleResourceIndiction(const room_pdu::ResourceIndiction& body, 
   const bool isForMe = static_cast<uint32_t>(body.owner_id()) == self.nodeId && body.resource_id() == microphone_.id;
   WYL_LOG_OF(this, INFO) << "opt:" << body.opt() << ",operator_id:" << body.operator_id()
                          << ",owner_id:" << body.owner_id() << ",resource_id:" << body.resource_id();
-  Streams* const media = room_.streams();
-  if (!isFromSender || !isForMe || !body.has_opt() || !media || microphone_.status == DeviceStatus::none) {
+  if (!isFromSender || !isForMe || !body.has_opt() || microphone_.status == DeviceStatus::none) {
     WYL_LOG_OF(this, INFO) << ", cmd dst error," << ownMedia().toString();
     return;
   }
-  const int result = obey(*media, body.opt());
+  const int result = obey(body.opt());
   if (result != WYL_Success) WYL_LOG_OF(this, INFO) << "not done, result=" << result;
 }
 
-int AudioImp::obey(Streams& media, room_pdu::ResourceOpt command) {
-  const bool isOpen = media.publications().isPublished(ownMedia());
+int AudioImp::obey(room_pdu::ResourceOpt command) {
+  const bool isOpen = room_.streams().publications().isPublished(ownMedia());
   switch (command) {
     case room_pdu::pub:
-      return isOpen ? WYL_Error_Operation_Completed : publish(media);
+      return isOpen ? WYL_Error_Operation_Completed : publish();
     case room_pdu::unpub:
-      return isOpen ? media.publications().unpublishMedia(ownMedia()) : WYL_Error_Operation_Completed;
+      return isOpen ? room_.streams().publications().unpublishMedia(ownMedia()) : WYL_Error_Operation_Completed;
     case room_pdu::mute:
-      return microphone_.status == DeviceStatus::published ? mute(media, true) : WYL_Error_Wrong_Status;
+      return microphone_.status == DeviceStatus::published ? mute(true) : WYL_Error_Wrong_Status;
     case room_pdu::unmute:
-      return microphone_.status == DeviceStatus::muted ? mute(media, false) : WYL_Error_Wrong_Status;
+      return microphone_.status == DeviceStatus::muted ? mute(false) : WYL_Error_Wrong_Status;
     default:
       return WYL_Error_Not_Implemented;
   }
@@ -423,15 +400,13 @@ void AudioImp::HandleMediaPlayNotify(const room_pdu::MediaPlayEventNotify& body)
 }
 
 void AudioImp::mp4ImporterUserAudioStateStart(const std::string& userId) {
-  Streams* const media = room_.streams();
-  if (media && media->sound().mp4ImporterUserAudioStateStart(userId, kPlayTimeInterval)) importer_ = userId;
+  if (room_.streams().sound().mp4ImporterUserAudioStateStart(userId, kPlayTimeInterval)) importer_ = userId;
 }
 
 /// The end of a file may be told after the next one has begun.
 void AudioImp::mp4ImporterUserAudioStateStop(const std::string& userId, bool isLeave) {
-  Streams* const media = room_.streams();
-  if (!media || userId != importer_) return;
-  media->sound().mp4ImporterUserAudioStateStop(isLeave);
+  if (userId != importer_) return;
+  room_.streams().sound().mp4ImporterUserAudioStateStop(isLeave);
   importer_.clear();
 }
 

@@ -86,13 +86,6 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
 
   using Requests = std::multiset<std::string>;  // User ids.
 
-  template <typename Body>
-  int withMedia(Body&& body);
-  template <typename Body>
-  int inRoomWithMedia(Body&& body, const char* caller = __builtin_FUNCTION());
-  template <typename Question>
-  bool ask(Question&& question);
-
   int setMicrophoneMuted(bool isMuted);
   int setSpeakerMuted(bool isMuted);
   int setUserMuted(const std::string& userId, bool isMuted);
@@ -106,8 +99,8 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   // The own microphone.
   MediaId ownMedia() const;
   int whyNoMicrophone() const;
-  int publish(Streams& media);
-  int mute(Streams& media, bool isMuted);
+  int publish();
+  int mute(bool isMuted);
   void takeOwnStatus(DeviceStatus status);
   void announceMicrophone();
   void tellRoomWhetherMuted();
@@ -115,7 +108,7 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
 
   // Those of the others.
   int command(const std::string& userId, room_pdu::ResourceOpt what);
-  int obey(Streams& media, room_pdu::ResourceOpt command);
+  int obey(room_pdu::ResourceOpt command);
   void addMicrophone(const std::string& userId, const qelv::wyl::Microphone& microphone);
   void takeStatus(const std::string& userId, const std::string& deviceId, DeviceStatus status);
   void takePublished(const std::string& userId, const std::string& deviceId);

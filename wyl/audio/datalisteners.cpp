@@ -32,12 +32,10 @@ int AudioImp::registerPCMDataListener(const std::string& userId, IAudioDataListe
   DataListener former;
   const int result = inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputPointArgValid(listener));
-    Streams* const media = room_.streams();
-    if (!media) return WYL_Error_Wrong_Status;
     if (!isOneOf(kVoiceRates, sampleRate)) return WYL_Failture;
     if (mediaOf(userId).deviceId.empty()) return WYL_Error_Not_Found;
     const DataListener next = makeDataListener(userId, listener, sampleRate, /*isStereo=*/channels != 1);
-    if (int result = media->audioCallbacks().RegisterAudioCallback(userId, next)) return result;
+    if (int result = room_.streams().audioCallbacks().RegisterAudioCallback(userId, next)) return result;
     former = takeVoiceListener(userId);
     voiceListeners_[userId] = next;
     return WYL_Success;
@@ -55,7 +53,7 @@ int AudioImp::unregisterPCMDataListener(const std::string& userId) {
 AudioImp::DataListener AudioImp::takeVoiceListener(const std::string& userId) {
   auto entry = voiceListeners_.extract(userId);
   if (entry.empty()) return nullptr;
-  if (Streams* const media = room_.streams()) media->audioCallbacks().UnregisterAudioCallback(entry.mapped());
+  room_.streams().audioCallbacks().UnregisterAudioCallback(entry.mapped());
   return std::move(entry.mapped());
 }
 
@@ -69,7 +67,6 @@ int AudioImp::setMixerDataListener(IAudioDataListener* listener, unsigned sample
     return WYL_Success;
   }
   const int result = inWorkingRoom([&]() -> int {
-    if (!room_.streams()) return WYL_Error_Wrong_Status;
     MixListener next;
     next.pieces = std::make_unique<DataCb2Listener>(listener, room_.option<bool>(qelv::wyl::ro_buffered_mixer));
     next.listener = makeDataListener(qelv::wyl::WYL_userId_allUser, next.pieces.get(), sampleRate,
@@ -82,11 +79,9 @@ int AudioImp::setMixerDataListener(IAudioDataListener* listener, unsigned sample
 }
 
 AudioImp::MixListener AudioImp::replaceMixListener(MixListener next) {
-  if (Streams* const media = room_.streams()) {
-    AudioCallbacks& callbacks = media->audioCallbacks();
-    if (next.listener) callbacks.startMixerAudioFrameCallback(next.listener, AudioCallbacks::everybody);
-    if (mixListener_.listener) callbacks.stopMixerAudioFrameCallback(mixListener_.listener);
-  }
+  AudioCallbacks& callbacks = room_.streams().audioCallbacks();
+  if (next.listener) callbacks.startMixerAudioFrameCallback(next.listener, AudioCallbacks::everybody);
+  if (mixListener_.listener) callbacks.stopMixerAudioFrameCallback(mixListener_.listener);
   return std::exchange(mixListener_, std::move(next));
 }
 

@@ -38,7 +38,7 @@ template <typename Body>
 int MediaRecorderManager::withRecorder(const std::string& recorderId, Body&& body) {
   return onWorkThread([&]() -> int {
     const auto entry = recorders_.find(recorderId);
-    if (entry != recorders_.end()) return body(*entry->second, *room_.streams());
+    if (entry != recorders_.end()) return body(*entry->second, room_.streams());
     WYL_LOG_OF(this, WARNING) << "Not found recorder " << recorderId;
     return WYL_Error_Not_Found;
   });
@@ -88,7 +88,7 @@ int MediaRecorderManager::stopRecorder(const std::string& recorderId) {
 
 int MediaRecorderManager::stopRecorderAll() {
   const auto recorders = onWorkThread([this] {
-    for (const auto& [recorderId, recorder] : recorders_) recorder->detach(*room_.streams());
+    for (const auto& [recorderId, recorder] : recorders_) recorder->detach(room_.streams());
     return std::exchange(recorders_, {});
   });
   for (const auto& [recorderId, recorder] : recorders) recorder->end();

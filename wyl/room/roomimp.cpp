@@ -339,8 +339,8 @@ void RoomImp::applyOption(int option) {
     case qelv::wyl::ro_audio_auto_subscribe:
       return media_.applyOptions();
     case qelv::wyl::ro_sound_processing:
-      if (!streams() || !absl::EqualsIgnoreCase(options_.getOption(option), "audio_options")) return;
-      return streams()->sound().enableAudioOptions();
+      if (!absl::EqualsIgnoreCase(options_.getOption(option), "audio_options")) return;
+      return streams().sound().enableAudioOptions();
     case qelv::wyl::ro_screen_rate:
       return CaptureFactory::Instance()->SetCaptureFps(options_.get<int32_t>(qelv::wyl::ro_screen_rate));
     default:
@@ -401,7 +401,7 @@ void RoomImp::onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) {
   users_.SetSelfNodeId(static_cast<uint32_t>(reply.node_id()));
   hasStay_ = true;
   deliverJoinResult(WYL_Success);
-  streams()->publications().setEnableSimulcast(option<bool>(qelv::wyl::eo_video_enable_simulcast));
+  streams().publications().setEnableSimulcast(option<bool>(qelv::wyl::eo_video_enable_simulcast));
   media_.connect(reply, *entry_.session(), isReturn);
   for (RoomPartLife* const part : parts()) part->onJoined(isReturn);
 }

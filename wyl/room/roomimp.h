@@ -92,7 +92,7 @@ class RoomImp final : public qelv::wyl::IRoom,
     reports_.addLogLine(line, level, time);
   }
 
-  Streams* streams() override { return media_.streams(); }
+  Streams& streams() override { return media_.streams(); }
   AudioImp* getAudio() { return &audio_; }
   AudioExportImp* getAudioExport() { return &audioExport_; }
   VideoImp* getVideo() { return &video_; }

@@ -44,7 +44,7 @@ class RoomMedia final : private ConnectionSink {
 
   int refreshNetwork() { return session_.refreshNetwork(); }
 
-  Streams* streams() { return &session_; }
+  Streams& streams() { return session_; }
   StreamSessionStats& stats() { return session_.stats(); }
 
  private:

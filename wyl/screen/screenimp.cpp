@@ -80,19 +80,6 @@ ScreenImp::ScreenImp(RoomServices& room) : RoomModuleInternal(room), screens_(ro
 
 ScreenImp::~ScreenImp() = default;
 
-template <typename Body>
-int ScreenImp::withMedia(Body&& body) {
-  return onWorkThread([&]() -> int {
-    Streams* const media = room_.streams();
-    return media ? body(*media) : WYL_Error_Wrong_Status;
-  });
-}
-
-template <typename Body>
-int ScreenImp::inRoomWithMedia(Body&& body, const char* caller) {
-  return inWorkingRoom([&] { return withMedia(std::forward<Body>(body)); }, caller);
-}
-
 // Own screens.
 
 int ScreenImp::getScreenWindows(std::vector<ScreenWindow>& screens) {
@@ -120,11 +107,11 @@ ScreenWindow* ScreenImp::findOwnScreen(const std::string& deviceId) {
 }
 
 int ScreenImp::previewScreen(const ScreenWindow& screen, IVideoRender* render) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputDeviceArgValid(screen));
     if (!findOwnScreen(screen.id)) return WYL_Error_Not_Found;
     if (!previewed_.empty() && previewed_ != screen.id) unpreviewScreen();
-    const int result = media.localVideo().previewMedia(mediaOf(screen.id), render, PublishVideoOptions());
+    const int result = room_.streams().localVideo().previewMedia(mediaOf(screen.id), render, PublishVideoOptions());
     if (result != WYL_Success) return result;
     previewed_ = screen.id;
     watch(screen.id);
@@ -133,24 +120,24 @@ int ScreenImp::previewScreen(const ScreenWindow& screen, IVideoRender* render) {
 }
 
 int ScreenImp::unpreviewScreen() {
-  return withMedia([&](Streams& media) -> int {
+  return onWorkThread([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(previewed_));
     const std::string deviceId = std::exchange(previewed_, "");
     stopWatching(deviceId);
-    return media.localVideo().unpreviewMedia(mediaOf(deviceId));
+    return room_.streams().localVideo().unpreviewMedia(mediaOf(deviceId));
   });
 }
 
 int ScreenImp::publishScreen(const ScreenWindow& screen) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputDeviceArgValid(screen));
     const int keepAliveTime = keepStreamTimeout_ != 0 ? keepStreamTimeout_ : room_.getMediaPublishKeepAliveTime();
-    return publish(media, screen, keepAliveTime, VideoInput());
+    return publish(screen, keepAliveTime, VideoInput());
   });
 }
 
 int ScreenImp::publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capturer) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(UserIdIsInvalid(screen.id));
     WYL_RETURN_IF_FAILED(InputPointArgValid(capturer));
     const std::string& self = room_.getSelfUser().userId;
@@ -162,11 +149,11 @@ int ScreenImp::publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capt
       fed.publishedQualities.setStreamOptions(StreamType::main, usualSize({}), *codec);
     }
     screens_.AddScreenDevice(self, fed);
-    return publish(media, fed, /*keepAliveTime=*/0, {.capturer = input, .source = nullptr});
+    return publish(fed, /*keepAliveTime=*/0, {.capturer = input, .source = nullptr});
   });
 }
 
-int ScreenImp::publish(Streams& media, const ScreenWindow& wanted, int keepAliveTime, const VideoInput& input) {
+int ScreenImp::publish(const ScreenWindow& wanted, int keepAliveTime, const VideoInput& input) {
   ScreenWindow* const screen = findOwnScreen(wanted.id);
   if (!screen) return WYL_Error_Not_Found;
 
@@ -186,7 +173,7 @@ int ScreenImp::publish(Streams& media, const ScreenWindow& wanted, int keepAlive
   if (AddScreenPdu(*screen) != WYL_Success) return WYL_Failture;
   MediaId id = mediaOf(wanted.id);
   id.keepAlivetime = keepAliveTime;
-  const int result = media.publications().publishVideo(id, options, input);
+  const int result = room_.streams().publications().publishVideo(id, options, input);
   if (result == WYL_Success) {
     std::erase(shared_, wanted.id);
     shared_.push_back(wanted.id);
@@ -194,35 +181,35 @@ int ScreenImp::publish(Streams& media, const ScreenWindow& wanted, int keepAlive
   return result;
 }
 
-std::string ScreenImp::sharedScreen(Streams& media) const {
+std::string ScreenImp::sharedScreen() const {
   const auto screen = std::find_if(shared_.rbegin(), shared_.rend(), [&](const std::string& deviceId) {
-    return !media.publications().isUnpublishing(mediaOf(deviceId));
+    return !room_.streams().publications().isUnpublishing(mediaOf(deviceId));
   });
   return screen == shared_.rend() ? "" : *screen;
 }
 
 int ScreenImp::unpublishScreen() {
-  return withMedia([&](Streams& media) -> int {
-    const std::string deviceId = sharedScreen(media);
-    if (!deviceId.empty()) return media.publications().unpublishMedia(mediaOf(deviceId));
+  return onWorkThread([&]() -> int {
+    const std::string deviceId = sharedScreen();
+    if (!deviceId.empty()) return room_.streams().publications().unpublishMedia(mediaOf(deviceId));
     WYL_LOG_OF(this, ERROR) << "Screen isn't pubed.";
     return WYL_Error_Wrong_Status;
   });
 }
 
 int ScreenImp::swithToScreen(const std::string& toId) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(toId));
-    return switchTo(media, toId);
+    return switchTo(toId);
   });
 }
 
-int ScreenImp::switchTo(Streams& media, const std::string& toId) {
-  const std::string fromId = sharedScreen(media);
+int ScreenImp::switchTo(const std::string& toId) {
+  const std::string fromId = sharedScreen();
   if (!findOwnScreen(toId) || fromId == toId) return WYL_Error_Invalid_Arg;
   if (fromId.empty()) return WYL_Error_Wrong_Status;
   WYL_LOG_OF(this, INFO) << "fromId = " << fromId << ", toID = " << toId;
-  const int result = media.localVideo().switchLocalMedia(mediaOf(fromId), mediaOf(toId));
+  const int result = room_.streams().localVideo().switchLocalMedia(mediaOf(fromId), mediaOf(toId));
   if (result != WYL_Success) return result;
 
   ScreenWindow *const from = screens_.find(fromId), *const to = screens_.find(toId);
@@ -268,30 +255,28 @@ void ScreenImp::stopWatching(const std::string& deviceId) {
 
 void ScreenImp::onClosed(const std::string& deviceId) {
   WYL_LOG_OF(this, INFO) << "deviceId = " << deviceId;
-  Streams* const media = room_.streams();
-  if (!media) return;
   if (deviceId == previewed_) unpreviewScreen();
   const bool isShared = std::ranges::find(shared_, deviceId) != shared_.end();
-  if (isShared) std::ignore = media->publications().unpublishMedia(mediaOf(deviceId));
+  if (isShared) std::ignore = room_.streams().publications().unpublishMedia(mediaOf(deviceId));
 }
 
 // The screens of others.
 
 int ScreenImp::subscribe(const std::string& deviceId) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
     const MediaId screen = mediaOf(deviceId);
     if (screen.isself || !screens_.find(deviceId)) return WYL_Error_Not_Found;
-    if (!media.publications().isPublished(screen)) return WYL_Error_Wrong_Status;
-    return media.subscriptions().subscribeMedia(screen);
+    if (!room_.streams().publications().isPublished(screen)) return WYL_Error_Wrong_Status;
+    return room_.streams().subscriptions().subscribeMedia(screen);
   });
 }
 
 int ScreenImp::unsubscribe(const std::string& deviceId) {
-  return withMedia([&](Streams& media) -> int {
+  return onWorkThread([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
     if (!screens_.find(deviceId)) return WYL_Error_Not_Found;
-    return media.subscriptions().unsubscribeMedia(mediaOf(deviceId));
+    return room_.streams().subscriptions().unsubscribeMedia(mediaOf(deviceId));
   });
 }
 
@@ -303,8 +288,8 @@ int ScreenImp::getPublishedScreens(std::vector<ScreenWindow>& screens) {
 }
 
 int ScreenImp::getSubscribedScreens(std::vector<ScreenWindow>& screens) {
-  return withMedia([&](Streams& media) {
-    for (const MediaId& id : media.subscriptions().getRemoteSubscribedIds(MediaType::screen)) {
+  return onWorkThread([&] {
+    for (const MediaId& id : room_.streams().subscriptions().getRemoteSubscribedIds(MediaType::screen)) {
       if (const ScreenWindow* const screen = screens_.find(id.deviceId)) screens.push_back(*screen);
     }
     return WYL_Success;
@@ -312,10 +297,7 @@ int ScreenImp::getSubscribedScreens(std::vector<ScreenWindow>& screens) {
 }
 
 bool ScreenImp::isScreenSubscribed(const std::string& deviceId) {
-  return onWorkThread([&] {
-    Streams* const media = room_.streams();
-    return media && media->subscriptions().isSubscribed(mediaOf(deviceId));
-  });
+  return onWorkThread([&] { return room_.streams().subscriptions().isSubscribed(mediaOf(deviceId)); });
 }
 
 bool ScreenImp::isDesktopScreen(const std::string& deviceId) {
@@ -328,25 +310,25 @@ bool ScreenImp::isDesktopScreen(const std::string& deviceId) {
 }
 
 int ScreenImp::attachRender(const std::string& deviceId, IVideoRender* render) {
-  return inRoomWithMedia([&](Streams& media) -> int {
+  return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
     WYL_RETURN_IF_FAILED(InputPointArgValid(render));
-    return media.renders().AttachRender(mediaOf(deviceId), render);
+    return room_.streams().renders().AttachRender(mediaOf(deviceId), render);
   });
 }
 
 int ScreenImp::detachRender(const std::string& deviceId) {
-  return withMedia([&](Streams& media) -> int {
+  return onWorkThread([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
-    media.renders().DetachRender(mediaOf(deviceId));
+    room_.streams().renders().DetachRender(mediaOf(deviceId));
     return WYL_Success;
   });
 }
 
 int ScreenImp::detachRender(IVideoRender* render) {
-  return withMedia([&](Streams& media) -> int {
+  return onWorkThread([&]() -> int {
     WYL_RETURN_IF_FAILED(InputPointArgValid(render));
-    media.renders().DetachRender(render);
+    room_.streams().renders().DetachRender(render);
     return WYL_Success;
   });
 }
@@ -365,7 +347,7 @@ MediaId ScreenImp::mediaOf(const std::string& deviceId) const {
 // The stay in the room.
 
 void ScreenImp::onJoined(bool /*isReturn*/) {
-  if (Streams* const media = room_.streams()) media->setScreenSink(this);
+  room_.streams().setScreenSink(this);
   for (const ScreenWindow& screen : screens_.screensOf(room_.getSelfUser().userId)) {
     if (!isPublished(screen)) continue;
     AddScreenPdu(screen);
@@ -381,15 +363,12 @@ void ScreenImp::onUserListed(const room_pdu::UserInfo& entry) {
 }
 
 void ScreenImp::onUserLeft(const User& user) {
-  Streams* const media = room_.streams();
   for (ScreenWindow& screen : screens_.screensOf(user.userId)) {
     const MediaId id = mediaOf(screen.id);
-    const bool isWatched = media && media->subscriptions().isSubscribed(id);
-    if (media) {
-      media->subscriptions().setRemoteUnpubed(id);
-      media->renders().DetachRender(id);
-    }
-    if (isWatched) std::ignore = media->subscriptions().unsubscribeMedia(id);
+    const bool isWatched = room_.streams().subscriptions().isSubscribed(id);
+    room_.streams().subscriptions().setRemoteUnpubed(id);
+    room_.streams().renders().DetachRender(id);
+    if (isWatched) std::ignore = room_.streams().subscriptions().unsubscribeMedia(id);
     if (!isPublished(screen)) continue;
     screen.status = DeviceStatus::none;
     notify(&IListener::onUnpublishScreenNotify, screen);
@@ -471,8 +450,8 @@ void ScreenImp::onPublishScreenResult(int result, const std::string& /*userId*/,
     std::erase(shared_, deviceId);
     return;
   }
-  std::ignore = room_.streams()->publications().setVideoBitrate(mediaOf(deviceId), kLowestBitrate, kHighestBitrate,
-                                                                /*tell=*/true);
+  std::ignore = room_.streams().publications().setVideoBitrate(mediaOf(deviceId), kLowestBitrate, kHighestBitrate,
+                                                               /*tell=*/true);
   takeStatus(deviceId, DeviceStatus::published);
   watch(deviceId);
 }
@@ -488,7 +467,7 @@ void ScreenImp::onUnpublishScreenResult(int result, const std::string& /*userId*
 void ScreenImp::onSubscriptionScreenResult(int result, const std::string& userId, const std::string& deviceId) {
   if (result == WYL_Success && room_.findUser(userId).userId.empty()) {
     WYL_LOG_OF(this, INFO) << "the user has left. deviceId = " << deviceId << ", userId = " << userId;
-    std::ignore = room_.streams()->subscriptions().unsubscribeMedia(
+    std::ignore = room_.streams().subscriptions().unsubscribeMedia(
         {.userId = userId, .deviceId = deviceId, .type = MediaType::screen});
     result = WYL_Error_Wrong_Status;
   }

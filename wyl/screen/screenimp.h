@@ -55,19 +55,13 @@ class ScreenImp final : public RoomModuleInternal<qelv::wyl::IMScreen>, private 
   /// Hears when the captured window is closed.
   class Watch;
 
-  /// The body of a call that needs the room's media; it answers 1015 without them.
-  template <typename Body>
-  int withMedia(Body&& body);
-  template <typename Body>
-  int inRoomWithMedia(Body&& body, const char* caller = __builtin_FUNCTION());
-
   MediaId mediaOf(const std::string& deviceId) const;
   void reloadOwnScreens();
   ScreenWindow* findOwnScreen(const std::string& deviceId);
-  int publish(Streams& media, const ScreenWindow& wanted, int keepAliveTime, const VideoInput& input);
-  int switchTo(Streams& media, const std::string& toId);
+  int publish(const ScreenWindow& wanted, int keepAliveTime, const VideoInput& input);
+  int switchTo(const std::string& toId);
   /// What was shared last and is not ending; empty when there is nothing.
-  std::string sharedScreen(Streams& media) const;
+  std::string sharedScreen() const;
   int AddScreenPdu(const ScreenWindow& screen);
   void UpdateScreenPdu(const ScreenWindow& screen);
   /// What is previewed or shared ends when its window is closed.

@@ -29,7 +29,7 @@ MediaId OwnCameras::mediaOf(const Camera& camera) const {
 }
 
 bool OwnCameras::isPublished(const MediaId& media) const {
-  const Publications& publications = parts_.room.streams()->publications();
+  const Publications& publications = parts_.room.streams().publications();
   return publications.isPublished(media) && !publications.isUnpublishing(media);
 }
 
@@ -68,7 +68,7 @@ int OwnCameras::preview(const Camera& camera, IVideoRender* render, const VideoI
   }
   const PublishVideoOptions options = fit(camera.publishedQualities, *known);
   WYL_RETURN_IF_FAILED(CheckStreamResolutions(options));
-  const int result = parts_.room.streams()->localVideo().previewMedia(media, render, options, input);
+  const int result = parts_.room.streams().localVideo().previewMedia(media, render, options, input);
   if (result == WYL_Success) known->publishedQualities = options;  // As it will be published, too.
   return result;
 }
@@ -87,7 +87,7 @@ int OwnCameras::unpreview(const std::string& deviceId) {
   Camera* const camera = parts_.cameras.findLocalCamera(deviceId);
   if (!camera) return WYL_Error_Not_Found;
   const MediaId media = mediaOf(*camera);
-  LocalVideo& video = parts_.room.streams()->localVideo();
+  LocalVideo& video = parts_.room.streams().localVideo();
   const bool isSent = isPublished(media);
   if (isSent && !video.isPreviewing(media)) {
     WYL_LOG_OF(this, WARNING) << "Device has published,cann't unpreview deviceId=" << deviceId;
@@ -112,7 +112,7 @@ int OwnCameras::publish(const Camera& camera, const VideoInput& input) {
   WYL_LOG_OF(this, INFO) << "stats time pub begin... Camera:" << toString(camera);
   MediaId media = mediaOf(*known);
   media.keepAlivetime = keepStreamTimeout_ != 0 ? keepStreamTimeout_ : parts_.room.getMediaPublishKeepAliveTime();
-  const int result = parts_.room.streams()->publications().publishVideo(media, options, input);
+  const int result = parts_.room.streams().publications().publishVideo(media, options, input);
   if (result != WYL_Success) return result;
   known->publishedQualities = options;
   UpdateCameraDevice(*known, camera.level, camera.description);
@@ -166,7 +166,7 @@ void OwnCameras::SwitchDefaultCameraIfNeeded(const std::string& deviceId) {
 
 int OwnCameras::unpublish(const std::string& deviceId) {
   const Camera* const camera = parts_.cameras.findLocalCamera(deviceId);
-  return camera ? parts_.room.streams()->publications().unpublishMedia(mediaOf(*camera)) : WYL_Error_Not_Found;
+  return camera ? parts_.room.streams().publications().unpublishMedia(mediaOf(*camera)) : WYL_Error_Not_Found;
 }
 
 int OwnCameras::switchTo(const std::string& fromId, const std::string& toId) {
@@ -177,7 +177,7 @@ int OwnCameras::switchTo(const std::string& fromId, const std::string& toId) {
   Camera* const from = parts_.cameras.findLocalCamera(fromId);
   Camera* const to = parts_.cameras.findLocalCamera(toId);
   if (!from || !to) return WYL_Error_Not_Found;
-  const int result = parts_.room.streams()->localVideo().switchLocalMedia(mediaOf(*from), mediaOf(*to));
+  const int result = parts_.room.streams().localVideo().switchLocalMedia(mediaOf(*from), mediaOf(*to));
   if (result != WYL_Success) {
     WYL_LOG_OF(this, ERROR) << "fromId = " << fromId << ", toID = " << toId << ",result=" << result;
     return WYL_Error_Null_Pointer;
@@ -212,13 +212,13 @@ void OwnCameras::tellSwitch(CameraType type) const {
 }
 
 int OwnCameras::mute(const std::string& deviceId, bool mute) {
-  return parts_.room.streams()->sound().muteMedia(parts_.mediaOf(deviceId), mute);
+  return parts_.room.streams().sound().muteMedia(parts_.mediaOf(deviceId), mute);
 }
 
 int OwnCameras::setBitrate(const std::string& deviceId, int min, int max) {
   if (min < 0 || max < 0) return WYL_Error_Invalid_Arg;
   const MediaId media = parts_.mediaOf(deviceId);
-  Publications& publications = parts_.room.streams()->publications();
+  Publications& publications = parts_.room.streams().publications();
   const int result = publications.setVideoBitrate(media, min, std::max(min, max), /*tell=*/true);
   const auto info = pubInfos_.find(deviceId);
   if (result == WYL_Success && info != pubInfos_.end()) {
@@ -242,7 +242,7 @@ void OwnCameras::UpdateCameraDevice(Camera& camera, int level, const std::string
 
 void OwnCameras::tellData(Camera camera) const {
   if (isFrontBack()) {  // The room sees one camera, whichever is in use.
-    const std::string known = parts_.room.streams()->publications().getResourceId(mediaOf(camera));
+    const std::string known = parts_.room.streams().publications().getResourceId(mediaOf(camera));
     if (!known.empty() && known != camera.id) return;
     if (behind(camera.id) != camera.id) camera.status = DeviceStatus::published;
   }
@@ -281,7 +281,7 @@ void OwnCameras::NotifyCameraPlugin(const Camera& camera) {
 void OwnCameras::NotifyCameraPlugout(const Camera& camera) {
   const qelv::wyl::User& self = parts_.room.getSelfUser();
   const MediaId media = mediaOf(camera);
-  Streams& streams = *parts_.room.streams();
+  Streams& streams = parts_.room.streams();
   if (streams.localVideo().isPreviewing(media)) (void)streams.localVideo().unpreviewMedia(media);
   if (!isPublished(media) || streams.publications().unpublishMedia(media) != WYL_Success) {
     parts_.application.onCameraStatusNotify(DeviceStatus::none, camera.id);
@@ -303,7 +303,7 @@ void OwnCameras::onPublishResult(int result, const std::string& deviceId) {
   camera->status = DeviceStatus::published;
   VideoPubInfo& info = pubInfos_[deviceId];
   info = {.capability = camera->publishedQualities.getStreamCapability(StreamType::main)};
-  parts_.room.streams()->publications().getVideoBitrate(deviceId, &info.minBitrateBps, &info.maxBitrateBps);
+  parts_.room.streams().publications().getVideoBitrate(deviceId, &info.minBitrateBps, &info.maxBitrateBps);
   parts_.application.onCapability(deviceId, info.capability);
   parts_.application.onCameraStatusNotify(camera->status, deviceId);
   parts_.UpdateUserCameraStatus(parts_.room.getSelfUser().userId);
@@ -326,7 +326,7 @@ void OwnCameras::onUnpublishResult(int result, const std::string& deviceId) {
 }
 
 std::string OwnCameras::behind(const std::string& roomsId) const {
-  const Publications& publications = parts_.room.streams()->publications();
+  const Publications& publications = parts_.room.streams().publications();
   for (const Camera& camera : parts_.cameras.camerasOf(parts_.room.getSelfUser().userId)) {
     if (publications.getResourceId(mediaOf(camera)) == roomsId) return camera.id;
   }
@@ -364,7 +364,7 @@ std::optional<int> OwnCameras::HandleModifyResourceReq(const room_pdu::ModifyRes
   const Camera* const camera = parts_.cameras.findLocalCamera(behind(body.info().resource_id()));
   if (!camera) return WYL_Error_Invalid_Arg;
   const MediaId media = mediaOf(*camera);
-  if (!parts_.room.streams()->localVideo().isChangeCaptureQuality(media)) return std::nullopt;
+  if (!parts_.room.streams().localVideo().isChangeCaptureQuality(media)) return std::nullopt;
   const auto info = pubInfos_.find(camera->id);
   if (!isPublished(media) || info == pubInfos_.end() || info->second.capability.isEmpty()) {
     return WYL_Error_Wrong_Status;
@@ -376,7 +376,7 @@ int OwnCameras::changeQuality(const MediaId& media, VideoPubInfo& info, int leve
   const VideoQuality quality = level >= 4 ? VideoQuality::high : level == 3 ? VideoQuality::normal : VideoQuality::low;
   if (info.quality == quality) return WYL_Success;
 
-  Streams& streams = *parts_.room.streams();
+  Streams& streams = parts_.room.streams();
   const VideoPubInfo wanted = getVideoQualityCap(info, quality);
   const int result =
       streams.localVideo().changeVideoQuality(media, StreamType::main, /*changeCapture=*/false, wanted.capability);

@@ -48,8 +48,8 @@ int RemoteCameras::subscribe(const std::string& deviceId, StreamType stream, Vid
   if (!has(camera->publishedQualities, stream)) stream = GetDefaultSubscibeStream(*camera);
   WYL_LOG_OF(this, INFO) << "stats time sub begin... deviceId=" << deviceId << ",stream=" << static_cast<int>(stream)
                          << ",quality=" << static_cast<int>(quality);
-  return parts_.room.streams()->subscriptions().subscribeMediaStream(parts_.mediaOf(deviceId), stream,
-                                                                     toSubscribeLevel(quality));
+  return parts_.room.streams().subscriptions().subscribeMediaStream(parts_.mediaOf(deviceId), stream,
+                                                                    toSubscribeLevel(quality));
 }
 
 StreamType RemoteCameras::GetDefaultSubscibeStream(const Camera& camera) const {
@@ -60,18 +60,18 @@ StreamType RemoteCameras::GetDefaultSubscibeStream(const Camera& camera) const {
 int RemoteCameras::changeQuality(const std::string& deviceId, VideoQuality quality) {
   const MediaId media = parts_.mediaOf(deviceId);
   if (media.isself) return WYL_Success;
-  return parts_.room.streams()->subscriptions().changeSubscribedVideoQuality(media, toSubscribeLevel(quality));
+  return parts_.room.streams().subscriptions().changeSubscribedVideoQuality(media, toSubscribeLevel(quality));
 }
 
 int RemoteCameras::unsubscribe(const std::string& deviceId) {
-  const int result = parts_.room.streams()->subscriptions().unsubscribeMedia(parts_.mediaOf(deviceId));
+  const int result = parts_.room.streams().subscriptions().unsubscribeMedia(parts_.mediaOf(deviceId));
   if (result == WYL_Success) unsubscribing_.insert(deviceId);
   return result;
 }
 
 std::vector<Camera> RemoteCameras::getSubscribedCameras() const {
   std::vector<Camera> subscribed;
-  for (const MediaId& media : parts_.room.streams()->subscriptions().getRemoteSubscribedIds(MediaType::video)) {
+  for (const MediaId& media : parts_.room.streams().subscriptions().getRemoteSubscribedIds(MediaType::video)) {
     if (const Camera* const camera = parts_.cameras.findCamera(media.deviceId)) subscribed.push_back(*camera);
   }
   return subscribed;
@@ -91,7 +91,7 @@ int RemoteCameras::command(const std::string& deviceId, room_pdu::ResourceOpt wh
 void RemoteCameras::onSubscriptionResult(int result, const std::string& userId, const std::string& deviceId) {
   if (result == WYL_Success && !hasUser(userId)) {
     WYL_LOG_OF(this, INFO) << "the user has left. deviceId = " << deviceId << ", userId = " << userId;
-    (void)parts_.room.streams()->subscriptions().unsubscribeMedia(videoOf(userId, deviceId));
+    (void)parts_.room.streams().subscriptions().unsubscribeMedia(videoOf(userId, deviceId));
     result = WYL_Error_Wrong_Status;
   }
   parts_.application.onSubscribeResult(result, deviceId);
@@ -133,7 +133,7 @@ void RemoteCameras::onUnpublishNotify(const std::string& userId, const std::stri
 }
 
 DeviceStatus RemoteCameras::statusOf(const std::string& userId, const std::string& deviceId) const {
-  const bool isPublished = parts_.room.streams()->publications().isPublished(videoOf(userId, deviceId));
+  const bool isPublished = parts_.room.streams().publications().isPublished(videoOf(userId, deviceId));
   return isPublished ? DeviceStatus::published : DeviceStatus::ready;
 }
 
@@ -146,14 +146,14 @@ void RemoteCameras::onUserListed(const room_pdu::UserInfo& entry) {
 }
 
 void RemoteCameras::onUserLeft(const User& user) {
-  Subscriptions& subscriptions = parts_.room.streams()->subscriptions();
+  Subscriptions& subscriptions = parts_.room.streams().subscriptions();
   for (Camera& camera : parts_.cameras.camerasOf(user.userId)) {
     const MediaId media = videoOf(user.userId, camera.id);
     const bool isWatched = subscriptions.isSubscribed(media);
     const bool wasPublished = camera.status == DeviceStatus::published;
     subscriptions.setRemoteUnpubed(media);
     if (isWatched) (void)subscriptions.unsubscribeMedia(media);
-    parts_.room.streams()->renders().DetachRender(media);
+    parts_.room.streams().renders().DetachRender(media);
     camera.status = DeviceStatus::none;
     if (wasPublished) parts_.application.onUnpublishCameraNotify(camera);
     parts_.application.onCameraStatusNotify(camera.status, camera.id);

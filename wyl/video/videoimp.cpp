@@ -89,7 +89,7 @@ int VideoImp::unpreviewLocalCamera(const std::string& deviceId) {
 }
 
 bool VideoImp::isLocalCameraInPreview(const std::string& deviceId) {
-  return onWorkThread([&] { return room_.streams()->localVideo().isPreviewing(parts_.mediaOf(deviceId)); });
+  return onWorkThread([&] { return room_.streams().localVideo().isPreviewing(parts_.mediaOf(deviceId)); });
 }
 
 int VideoImp::publishLocalCamera() {
@@ -145,22 +145,22 @@ int VideoImp::setVideoBitrate(const std::string& deviceId, int minBitrateBps, in
 int VideoImp::updateCaptureCapability(const std::string& deviceId, const CameraCapability& capability) {
   return inWorkingRoom(deviceId, [&]() -> int {
     if (!cameras_.findLocalCamera(deviceId)) return WYL_Error_Not_Found;
-    return room_.streams()->localVideo().changeVideoQuality(parts_.mediaOf(deviceId), StreamType::main,
-                                                            /*changeCapture=*/true, capability);
+    return room_.streams().localVideo().changeVideoQuality(parts_.mediaOf(deviceId), StreamType::main,
+                                                           /*changeCapture=*/true, capability);
   });
 }
 
 qelv::wyl::CameraCapability VideoImp::getRealCaptureCapability(const std::string& deviceId) {
   return onWorkThread([&] {
     CameraCapability capability;
-    (void)room_.streams()->localVideo().getCapturedCapability(parts_.mediaOf(deviceId), &capability);
+    (void)room_.streams().localVideo().getCapturedCapability(parts_.mediaOf(deviceId), &capability);
     return capability;
   });
 }
 
 int VideoImp::setMirror(const std::string& deviceId, bool mirror) {
   return aboutDevice(deviceId,
-                     [&] { return room_.streams()->localVideo().setMirror(parts_.mediaOf(deviceId), mirror); });
+                     [&] { return room_.streams().localVideo().setMirror(parts_.mediaOf(deviceId), mirror); });
 }
 
 int VideoImp::updateCameraData(const std::string& deviceId, int level, const std::string& description) {
@@ -202,7 +202,7 @@ int VideoImp::registerEncodedFrameListener(const std::string& deviceId, qelv::wy
     former = takeEncodedListener(deviceId);
     const auto next = std::make_shared<EncodedFrameProxy>(listener, getWorkThread(), getSignalThread());
     encodedListeners_[deviceId] = next;
-    room_.streams()->encodedVideo().RegisterVideoEncodedCallback(media, next, decode);
+    room_.streams().encodedVideo().RegisterVideoEncodedCallback(media, next, decode);
     return WYL_Success;
   });
   if (former) former->end();
@@ -218,7 +218,7 @@ int VideoImp::unregisterEncodedFrameListener(const std::string& deviceId) {
 VideoImp::EncodedListener VideoImp::takeEncodedListener(const std::string& deviceId) {
   auto entry = encodedListeners_.extract(deviceId);
   if (entry.empty()) return nullptr;
-  room_.streams()->encodedVideo().UnregisterVideoEncodedCallback(entry.mapped());
+  room_.streams().encodedVideo().UnregisterVideoEncodedCallback(entry.mapped());
   return std::move(entry.mapped());
 }
 
@@ -238,7 +238,7 @@ int VideoImp::getPublishedCameras(std::vector<Camera>& cameras) {
 }
 
 bool VideoImp::isCameraPublished(const std::string& deviceId) {
-  return onWorkThread([&] { return room_.streams()->publications().isPublished(parts_.mediaOf(deviceId)); });
+  return onWorkThread([&] { return room_.streams().publications().isPublished(parts_.mediaOf(deviceId)); });
 }
 
 int VideoImp::getSubscribedCameras(std::vector<Camera>& cameras) {
@@ -249,15 +249,15 @@ int VideoImp::getSubscribedCameras(std::vector<Camera>& cameras) {
 }
 
 bool VideoImp::isCameraSubscribed(const std::string& deviceId) {
-  return onWorkThread([&] { return room_.streams()->subscriptions().isSubscribed(parts_.mediaOf(deviceId)); });
+  return onWorkThread([&] { return room_.streams().subscriptions().isSubscribed(parts_.mediaOf(deviceId)); });
 }
 
 bool VideoImp::isCameraTaskQueued(const std::string& deviceId, const std::string& operation) {
   return onWorkThread([&] {
     const MediaId media = parts_.mediaOf(deviceId);
     const bool toEnd = operation.starts_with("un");
-    if (operation == "pub" || operation == "unpub") return room_.streams()->publications().hasMediaTask(media, toEnd);
-    if (operation == "sub" || operation == "unsub") return room_.streams()->subscriptions().hasMediaTask(media, toEnd);
+    if (operation == "pub" || operation == "unpub") return room_.streams().publications().hasMediaTask(media, toEnd);
+    if (operation == "sub" || operation == "unsub") return room_.streams().subscriptions().hasMediaTask(media, toEnd);
     return false;
   });
 }
@@ -265,8 +265,8 @@ bool VideoImp::isCameraTaskQueued(const std::string& deviceId, const std::string
 bool VideoImp::isCameraTaskActive(const std::string& deviceId, const std::string& operation) {
   return onWorkThread([&] {  // What ends has ended as soon as it is its turn.
     const MediaId media = parts_.mediaOf(deviceId);
-    return (operation == "pub" && room_.streams()->publications().isMediaTaskRunning(media)) ||
-           (operation == "sub" && room_.streams()->subscriptions().isMediaTaskRunning(media));
+    return (operation == "pub" && room_.streams().publications().isMediaTaskRunning(media)) ||
+           (operation == "sub" && room_.streams().subscriptions().isMediaTaskRunning(media));
   });
 }
 
@@ -282,19 +282,19 @@ int VideoImp::remotecmdUnpublishCamera(const std::string& deviceId) {
 
 int VideoImp::attachRender(const std::string& deviceId, IVideoRender* render) {
   return inWorkingRoom(deviceId,
-                       [&] { return room_.streams()->renders().AttachRender(parts_.mediaOf(deviceId), render); });
+                       [&] { return room_.streams().renders().AttachRender(parts_.mediaOf(deviceId), render); });
 }
 
 int VideoImp::detachRender(const std::string& deviceId) {
   return onWorkThread([&] {
-    room_.streams()->renders().DetachRender(parts_.mediaOf(deviceId));
+    room_.streams().renders().DetachRender(parts_.mediaOf(deviceId));
     return WYL_Success;
   });
 }
 
 int VideoImp::detachRender(IVideoRender* render) {
   return onWorkThread([&] {
-    room_.streams()->renders().DetachRender(render);
+    room_.streams().renders().DetachRender(render);
     return WYL_Success;
   });
 }
@@ -340,7 +340,7 @@ int VideoImp::mix(const std::string& deviceId, Mixed needed, int zorder, std::ar
     }
     const MediaId media = parts_.mediaOf(deviceId);
     if (media.userId.empty()) return WYL_Error_Invalid_Arg;
-    Streams& streams = *room_.streams();
+    Streams& streams = room_.streams();
     const bool isShown = streams.publications().isPublished(media) || streams.localVideo().isPreviewing(media);
     const bool isHere = media.isself || streams.subscriptions().isSubscribed(media);
     const bool mustBeShown = needed == Mixed::shown || needed == Mixed::shownAndReceivedOrOwn;
@@ -359,7 +359,7 @@ void VideoImp::listOwnDevices(OwnDevices& devices) {
 }
 
 void VideoImp::onJoined(bool isReturn) {
-  room_.streams()->setVideoSink(this);
+  room_.streams().setVideoSink(this);
   if (!isReturn && room_.option<bool>(qelv::wyl::eo_default_camera_by_type)) {
     cameras_.setDefaultCamera(static_cast<CameraType>(room_.option<int32_t>(qelv::wyl::ro_camera_facing)));
   }

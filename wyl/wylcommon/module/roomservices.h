@@ -77,8 +77,7 @@ class RoomServices {
   /// `IRoom::updateAppData`.
   virtual int shareAppData(const std::string& key, const std::string& value) = 0;
 
-  /// The room's media. Only some tests have none.
-  virtual Streams* streams() = 0;
+  virtual Streams& streams() = 0;
 
   /// The devices that the application has given this room in place of the process's own, or null.
   virtual qelv::wyl::MultiDeviceManager* getMultiDeviceManager() const = 0;
