@@ -3,10 +3,8 @@
 
 #include <string>
 
-#include "wyl/engineoption.h"
 #include "wyl/user.h"
 #include "wyl/wylbase/peerconnection/description/sdp.h"
-#include "wyl/wylcommon/options/optionvalue.h"
 #include "wyl/wylrecord/authrestfulclient.h"
 #include "wyl/wylrecord/serverconfig.h"
 
@@ -36,10 +34,6 @@ class RoomHost {
                                                             RestFulClient::Done done) = 0;
 
   virtual int setUserInfo(const qelv::wyl::User& user) = 0;
-  virtual int getOption(qelv::wyl::EngineOption option, void* value) const = 0;
-  /// Of the type that `EngineOption` names.
-  virtual OptionValue optionValue(qelv::wyl::EngineOption option) const = 0;
-  virtual std::string getPreferredVideoCodecName() const = 0;
   virtual SystemInfo getSystemInfo() const = 0;
   virtual int getDefaultMediaPublishKeepAliveTime() const = 0;
   virtual int getProxyType() const = 0;

@@ -371,13 +371,9 @@ std::string RoomImp::packed(room_pdu::RoomPduType type, uint32_t toNodeId,
 
 OptionValue RoomImp::roomOption(qelv::wyl::RoomOption option) const { return options_.value(option); }
 
-OptionValue RoomImp::engineOption(qelv::wyl::EngineOption option) const { return host_.optionValue(option); }
+OptionValue RoomImp::engineOption(qelv::wyl::EngineOption option) const { return RTCOption::Instance()->value(option); }
 
-qelv::wyl::CameraCapability RoomImp::getDefaultCapability() const {
-  qelv::wyl::CameraCapability capability;
-  host_.getOption(qelv::wyl::eo_camera_capability_default, &capability);
-  return capability;
-}
+qelv::wyl::CameraCapability RoomImp::getDefaultCapability() const { return RTCOption::Instance()->capability(); }
 
 /// Services that give no room a token of its own take that of the login.
 std::string RoomImp::getRoomToken() const { return roomToken_.empty() ? host_.restClient().getToken() : roomToken_; }

@@ -6,6 +6,7 @@
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/stream/fieldtrials.h"
+#include "wyl/wylcommon/options/rtcoption.h"
 
 namespace rtcimp {
 
@@ -38,16 +39,15 @@ void RoomMedia::connect(const room_pdu::InviteRoomRep1& reply, const SignalSessi
 }
 
 McuStreamSession::Params RoomMedia::paramsFrom(const room_pdu::InviteRoomRep1& reply) const {
-  bool preferTcp = false;
-  host_.getOption(qelv::wyl::eo_media_connect_type, &preferTcp);
+  const RTCOption& engineOptions = *RTCOption::Instance();
   McuStreamSession::Params params = {
       .setup = reply.setup(),
       .iceUfrag = reply.ice_ufrag(),
       .icePwd = reply.ice_pwd(),
       .finger_print = reply.finger_print(),
-      .icePriorityProtocol = preferTcp ? "tcp" : "udp",
+      .icePriorityProtocol = engineOptions.get<bool>(qelv::wyl::eo_media_connect_type) ? "tcp" : "udp",
       .audiocodec = options_.get<std::string>(qelv::wyl::ro_audio_codec),
-      .videocodec = host_.getPreferredVideoCodecName(),
+      .videocodec = engineOptions.getPreferredVideoCodecName(),
       .answerTemplate = host_.answerTemplate().sdp,
   };
   for (const ServerConfig::IceServer& server : host_.serverConfig().iceServers) {

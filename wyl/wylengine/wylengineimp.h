@@ -13,7 +13,6 @@
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roommanager.h"
 #include "wyl/wylcommon/module/moduleinternal.h"
-#include "wyl/wylcommon/options/rtcoption.h"
 #include "wyl/wylrecord/roomregister.h"
 
 namespace rtcimp {
@@ -83,10 +82,6 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
   const AnswerTemplate& answerTemplate() override;
   RestFulClient::Call getMcuInCluster(const std::string& roomId, RestFulClient::Read read,
                                       RestFulClient::Done done) override;
-  OptionValue optionValue(EngineOption option) const override { return RTCOption::Instance()->value(option); }
-  std::string getPreferredVideoCodecName() const override {
-    return RTCOption::Instance()->getPreferredVideoCodecName();
-  }
   SystemInfo getSystemInfo() const override;
   int getProxyType() const override { return proxyType_; }
   int getDataCryptoType() const override { return dataCryptoType_; }
