@@ -402,23 +402,13 @@ void ScreenImp::UpdateScreenPdu(const ScreenWindow& screen) {
   room_.SendData(room_pdu::UPDATE_DESKTOP_MSG, RoomServices::kServer, message);
 }
 
-std::string ScreenImp::ownerOf(const std::string& deviceId, int32_t nodeId, const User& sender) const {
-  const auto node = static_cast<uint32_t>(nodeId);
-  const std::string owner = room_.findUserByNodeId(node).userId;
-  const bool mayTell = sender.nodeId == RoomServices::kServer || sender.nodeId == node;
-  const bool isOthers = !owner.empty() && owner != room_.getSelfUser().userId;
-  if (mayTell && isOthers && room_.mayHaveDevice(owner, deviceId)) return owner;
-  WYL_LOG_OF(this, INFO) << "not taken from node " << sender.nodeId << ". deviceId=" << deviceId;
-  return "";
-}
-
 void ScreenImp::HandleAddScreen(const room_pdu::AddDesktopMsg& body, const User& sender) {
-  const std::string owner = ownerOf(body.desktop().id(), body.node_id(), sender);
+  const std::string owner = room_.ownerOf(body.desktop().id(), body.node_id(), sender);
   if (!owner.empty()) screens_.AddScreenDevice(owner, screenFrom(body.desktop()));
 }
 
 void ScreenImp::HandleUpdateScreen(const room_pdu::UpdateDesktopMsg& body, const User& sender) {
-  const std::string owner = ownerOf(body.desktop().id(), body.node_id(), sender);
+  const std::string owner = room_.ownerOf(body.desktop().id(), body.node_id(), sender);
   if (owner.empty()) return;
   const ScreenWindow screen = screenFrom(body.desktop());
   screens_.AddScreenDevice(owner, screen);

@@ -70,10 +70,6 @@ class ScreenImp final : public RoomModuleInternal<qelv::wyl::IMScreen>, private 
   void onClosed(const std::string& deviceId);
   void takeStatus(const std::string& deviceId, qelv::wyl::DeviceStatus status);
   void UpdateUserScreenStatus(const std::string& userId);
-
-  /// Whose screen a message is about; empty when the sender may not say that. The service speaks for everybody,
-  /// participants speak for themselves.
-  std::string ownerOf(const std::string& deviceId, int32_t nodeId, const User& sender) const;
   void HandleAddScreen(const room_pdu::AddDesktopMsg& body, const User& sender);
   void HandleUpdateScreen(const room_pdu::UpdateDesktopMsg& body, const User& sender);
 

@@ -162,21 +162,9 @@ void RemoteCameras::onUserLeft(const User& user) {
   parts_.cameras.DeleteUserCamera(user.userId);
 }
 
-User RemoteCameras::ownerOf(const std::string& deviceId, int32_t nodeId, const User& sender) const {
-  const auto node = static_cast<uint32_t>(nodeId);
-  const User& owner = parts_.room.findUserByNodeId(node);
-  const bool mayTell = sender.nodeId == RoomServices::kServer || sender.nodeId == node;
-  if (mayTell && owner.userId != parts_.room.getSelfUser().userId &&
-      parts_.room.mayHaveDevice(owner.userId, deviceId)) {
-    return owner;
-  }
-  WYL_LOG_OF(this, INFO) << "not taken from node " << sender.nodeId << ". deviceId=" << deviceId;
-  return {};
-}
-
 void RemoteCameras::HandleAddCamera(const room_pdu::AddWebcamMsg& body, const User& sender) {
   Camera camera = cameraFrom(body.webcam());
-  const std::string userId = ownerOf(camera.id, body.node_id(), sender).userId;
+  const std::string userId = parts_.room.ownerOf(camera.id, body.node_id(), sender);
   if (userId.empty()) return;
   camera.status = statusOf(userId, camera.id);
   parts_.cameras.AddUserCamera(userId, camera);
@@ -188,7 +176,7 @@ void RemoteCameras::HandleAddCamera(const room_pdu::AddWebcamMsg& body, const Us
 
 void RemoteCameras::HandleDeleteCamera(const room_pdu::RemoveWebcamMsg& body, const User& sender) {
   const std::string& deviceId = body.resource_id();
-  const std::string userId = ownerOf(deviceId, body.node_id(), sender).userId;
+  const std::string userId = parts_.room.ownerOf(deviceId, body.node_id(), sender);
   if (userId.empty()) return;
   parts_.cameras.DeleteUserCamera(userId, deviceId);
   // The end of its publication is told apart from this.
@@ -199,7 +187,7 @@ void RemoteCameras::HandleDeleteCamera(const room_pdu::RemoveWebcamMsg& body, co
 
 void RemoteCameras::HandleUpdateCamera(const room_pdu::UpdateWebcamMsg& body, const User& sender) {
   const room_pdu::Webcam& webcam = body.webcam();
-  if (ownerOf(webcam.id(), body.node_id(), sender).userId.empty()) return;
+  if (parts_.room.ownerOf(webcam.id(), body.node_id(), sender).empty()) return;
   if (Camera* const camera = parts_.cameras.findCamera(webcam.id())) {
     camera->level = webcam.level();
     camera->description = webcam.description();

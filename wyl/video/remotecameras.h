@@ -47,9 +47,6 @@ class RemoteCameras {
   const Camera* findRemoteCamera(const std::string& deviceId) const;
   qelv::wyl::StreamType GetDefaultSubscibeStream(const Camera& camera) const;
   qelv::wyl::DeviceStatus statusOf(const std::string& userId, const std::string& deviceId) const;
-  /// Whose camera a message is about; an empty user when the sender may not say that. The service speaks for everybody,
-  /// participants speak for themselves.
-  User ownerOf(const std::string& deviceId, int32_t nodeId, const User& sender) const;
   bool hasUser(const std::string& userId) const { return !parts_.room.findUser(userId).userId.empty(); }
 
   const VideoParts& parts_;

@@ -65,10 +65,11 @@ class RoomServices {
 
   /// False when the device has no id, or one that somebody else who is here is known to have: participants may claim
   /// whatever they like.
-  bool mayHaveDevice(const std::string& userId, const std::string& deviceId) {
-    const std::string owner = getDeviceId2UserId().GetUserId(deviceId);
-    return !deviceId.empty() && (owner.empty() || owner == userId || findUser(owner).userId.empty());
-  }
+  bool mayHaveDevice(const std::string& userId, const std::string& deviceId);
+
+  /// Whose device a message is about, the own user's not among them; empty when the sender may not say that. The
+  /// service speaks for everybody, participants speak for themselves.
+  std::string ownerOf(const std::string& deviceId, int32_t nodeId, const qelv::wyl::User& sender);
 
   /// Takes those of the `flags` (`UserStatus::k...`) that `status` has: what the devices of a user, the own or another,
   /// do now. The application hears of a change.
