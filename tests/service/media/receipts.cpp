@@ -15,11 +15,12 @@ webrtc::Timestamp now() {
 
 uint16_t Receipts::add(size_t bytes) {
   webrtc::SentPacket packet;
+  packet.sequence_number = ++sentPackets_;
   packet.send_time = now();
   packet.size = webrtc::DataSize::Bytes(bytes);
   loss_.onSent(packet);
-  times_[++last_ % kKept] = packet.send_time;
-  return last_;
+  sent_[sentPackets_ % kKept] = packet;
+  return static_cast<uint16_t>(sentPackets_);
 }
 
 void Receipts::onReport(const TransportReport& report) {
@@ -29,7 +30,7 @@ void Receipts::onReport(const TransportReport& report) {
   uint16_t number = report.first;
   for (const bool hasArrived : report.arrivals) {
     webrtc::PacketResult packet;
-    packet.sent_packet.send_time = times_[number++ % kKept];
+    packet.sent_packet = sent_[number++ % kKept];
     if (!packet.sent_packet.send_time.IsFinite()) continue;
     if (hasArrived) {
       packet.receive_time = feedback.feedback_time;

@@ -29,8 +29,8 @@ class Receipts {
  private:
   static constexpr size_t kKept = 4096;
 
-  std::vector<webrtc::Timestamp> times_ = std::vector(kKept, webrtc::Timestamp::MinusInfinity());
-  uint16_t last_ = 0;
+  std::vector<webrtc::SentPacket> sent_ = std::vector<webrtc::SentPacket>(kKept);
+  int64_t sentPackets_ = 0;
   webrtc::TimeDelta roundTrip_ = webrtc::TimeDelta::Zero();
   rtcimp::LinkLoss loss_;
   std::shared_ptr<rtcimp::Protection> protection_ = std::make_shared<rtcimp::Protection>();

@@ -16,6 +16,9 @@ constexpr int64_t kReferenceTicks = 256;
 /// Longer gaps are not worth a report.
 constexpr int64_t kMostMissing = 2000;
 
+/// Those that come later than so many others have been missing for good.
+constexpr int64_t kMostOvertaking = 200;
+
 enum Symbol { kMissing = 0, kSmallStep = 1, kLargeStep = 2 };
 constexpr int kSymbolsInChunk = 7;
 constexpr int kChunkOfSymbols = 3;  // In the highest two bits: symbols of two bits follow.
@@ -49,15 +52,20 @@ TransportReport readTransportFeedback(std::string_view body) {
 
 void TransportFeedback::add(uint16_t transportNumber, Clock::time_point arrival) {
   const int64_t number = numbers_.of(transportNumber);
-  if (arrivals_.empty() && (next_ == 0 || number > next_ + kMostMissing)) next_ = number;
-  if (number < next_) return;  // Was reported missing.
-  arrivals_[number] = std::chrono::duration_cast<Tick>(arrival.time_since_epoch()).count();
+  if (arrivals_.empty() || number > arrivals_.rbegin()->first + kMostMissing) {
+    arrivals_.clear();
+    next_ = number;
+  }
+  if (number < next_ - kMostOvertaking) return;
+  const auto time = std::chrono::duration_cast<Tick>(arrival.time_since_epoch()).count();
+  if (arrivals_.emplace(number, time).second) next_ = std::min(next_, number);
 }
 
 std::string TransportFeedback::take(uint32_t ssrc) {
-  if (arrivals_.empty()) return "";
+  if (arrivals_.empty() || arrivals_.rbegin()->first < next_) return "";
   const int64_t first = std::exchange(next_, arrivals_.rbegin()->first + 1);
-  const int64_t reference = arrivals_.begin()->second / kReferenceTicks;
+  arrivals_.erase(arrivals_.begin(), arrivals_.lower_bound(std::min(first, next_ - kMostOvertaking)));
+  const int64_t reference = arrivals_.lower_bound(first)->second / kReferenceTicks;
 
   std::string chunks;
   std::string steps;
@@ -76,7 +84,6 @@ std::string TransportFeedback::take(uint32_t ssrc) {
     }
     chunks += numberBytes(chunk, 2);
   }
-  arrivals_.clear();
   return rtcpPacket(RtcpType::kTransportFeedback, kArrivals,
                     numberBytes(ssrc, 4) + numberBytes(first, 2) + numberBytes(next_ - first, 2) +
                         numberBytes(reference, 3) + numberBytes(taken_++, 1) + chunks + steps);

@@ -28,14 +28,14 @@ class TransportFeedback {
 
   void add(uint16_t transportNumber, Clock::time_point arrival);
 
-  /// On what arrived since the last time, and what did not; empty when there is nothing. `ssrc` is one that the client
-  /// sends.
+  /// On what arrived since the last time, and what did not; empty when there is nothing. Once more on what was
+  /// overtaken and reported missing. `ssrc` is one that the client sends.
   std::string take(uint32_t ssrc);
 
  private:
   LongNumber numbers_;
   int64_t next_ = 0;                     // The lowest that was not reported.
-  std::map<int64_t, int64_t> arrivals_;  // Of those from there on: number and time.
+  std::map<int64_t, int64_t> arrivals_;  // Of those from there on, and of some before: number and time.
   uint8_t taken_ = 0;
 };
 

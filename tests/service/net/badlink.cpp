@@ -11,7 +11,9 @@ constexpr int kHeaders = 28;  // Of IP and UDP.
 }  // namespace
 
 void BadLink::carry(std::string_view packet, std::function<void(std::string_view packet)> arrive) {
-  Clock::duration delay = quality_.delay;
+  const std::chrono::duration<double, std::milli> late =
+      quality_.jitter * std::uniform_real_distribution<>(0, 1)(chance_);
+  auto delay = quality_.delay + std::chrono::duration_cast<Clock::duration>(late);
   if (quality_.kbps > 0) {
     const auto now = Clock::now();
     free_ = std::max(free_, now);

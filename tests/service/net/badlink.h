@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <functional>
+#include <random>
 #include <string>
 #include <string_view>
 
@@ -14,9 +15,10 @@ namespace wyltest {
 /// What a link does to packets that it carries. A new one is perfect.
 struct LinkQuality {
   std::chrono::milliseconds delay{0};
-  double loss = 0;  ///< The share of packets that get lost, from 0 to 1.
-  int burst = 1;    ///< So many get lost together.
-  int kbps = 0;     ///< What it carries in a second; 0 for as much as there is.
+  std::chrono::milliseconds jitter{0};  ///< Each packet takes up to so much longer, and may be overtaken.
+  double loss = 0;                      ///< The share of packets that get lost, from 0 to 1.
+  int burst = 1;                        ///< So many get lost together.
+  int kbps = 0;                         ///< What it carries in a second; 0 for as much as there is.
   /// So much waits where it is narrow; what comes on top gets lost.
   std::chrono::milliseconds queue{300};
   /// Nothing waits: what would have to goes on at once, or gets lost.
@@ -28,7 +30,7 @@ struct LinkQuality {
 class BadLink {
  public:
   BadLink(EventLoop& loop, const LinkQuality& quality)
-      : loop_(loop), quality_(quality), losses_(quality.loss, quality.burst, quality.seed) {}
+      : loop_(loop), quality_(quality), losses_(quality.loss, quality.burst, quality.seed), chance_(quality.seed) {}
 
   /// From the next packet on.
   void change(const LinkQuality& quality) {
@@ -45,6 +47,7 @@ class BadLink {
   EventLoop& loop_;
   LinkQuality quality_;
   Losses losses_;
+  std::mt19937 chance_;
   Clock::time_point free_;  // When what was sent before is through the narrow part.
 };
 
