@@ -40,7 +40,7 @@ class SimulatedLink {
   const double kbps_;
   const double noise_;
   double rest_ = 0;
-  int64_t sent_ = 0;
+  inline static int64_t sent_ = 0;  // Over whatever link, as by a call that changes its network.
   std::mt19937 chance_{1};
 };
 

@@ -92,7 +92,7 @@ TEST(LossControllerTest, ThePacerKeepsUpWithTheEncoders) {
   EXPECT_NEAR(pace(TimeDelta::Zero()), 4000, 1);
   EXPECT_NEAR(pace(TimeDelta::Millis(500)), 6000, 1);
   rtcimp::SenderBitrateRegistry::GetInstance().Remove(&sender);
-  EXPECT_NEAR(pace(TimeDelta::Millis(500)), 2500, 1);
+  EXPECT_NEAR(pace(TimeDelta::Millis(500)), 3750, 1);
 }
 
 }  // namespace

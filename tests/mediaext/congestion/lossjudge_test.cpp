@@ -26,6 +26,7 @@ TEST(LossJudgeTest, TellsNoiseFromANarrowLink) {
     rtcimp::LossJudge judge;
     sendOver({c.kbps, c.noise}, 23, judge);  // Less was sent in the end.
     EXPECT_EQ(judge.isNarrow(), c.isNarrow);
+    if (c.isNarrow) EXPECT_NEAR(judge.capacity().kbps() / c.kbps, 1, 0.25);
     EXPECT_EQ(judge.isNoiseProved(), c.isNoiseProved);
     if (c.isNoiseProved) EXPECT_NEAR(judge.noise(), c.noise, 0.08);  // As well as 15 s can tell.
   }

@@ -1,12 +1,13 @@
 #include "wyl/mediaext/congestion/linkloss.h"
 
 #include <algorithm>
+#include <iterator>
+#include <vector>
 
 namespace rtcimp {
 namespace {
 
-constexpr webrtc::TimeDelta kOfLate = webrtc::TimeDelta::Millis(1500);
-constexpr double kFewestPackets = 20;
+using webrtc::PacketResult;
 
 /// So much protection is never wrong.
 constexpr double kWithoutProof = 0.08;
@@ -14,31 +15,37 @@ constexpr double kWithoutProof = 0.08;
 /// What is lost beyond this is no noise, whatever else it may be.
 constexpr double kMostNoise = 0.4;
 
+/// While so long nothing gets through, the link is cut. That tells nothing of how it is otherwise.
+constexpr webrtc::TimeDelta kCut = webrtc::TimeDelta::Millis(200);
+
+std::vector<PacketResult> withoutCuts(const std::vector<PacketResult>& packets) {
+  std::vector<PacketResult> rest;
+  for (auto next = packets.begin(); next != packets.end();) {
+    const auto received = std::find_if(next, packets.end(), [](const auto& packet) { return packet.IsReceived(); });
+    const bool isCut =
+        received != next && std::prev(received)->sent_packet.send_time - next->sent_packet.send_time >= kCut;
+    const auto end = received == packets.end() ? received : std::next(received);
+    rest.insert(rest.end(), isCut ? received : next, end);
+    next = end;
+  }
+  return rest;
+}
+
 }  // namespace
 
 void LinkLoss::onFeedback(const webrtc::TransportPacketsFeedback& feedback) {
-  judge_.onFeedback(feedback.packet_feedbacks);
-  const auto& packets = feedback.packet_feedbacks;
-  const auto lost = std::count_if(packets.begin(), packets.end(), [](const auto& p) { return !p.IsReceived(); });
-  feedbacks_.push_back({feedback.feedback_time, static_cast<double>(packets.size()), static_cast<double>(lost)});
-  while (feedback.feedback_time - feedbacks_.front().time > kOfLate) feedbacks_.pop_front();
-  double sum = 0, sumLost = 0;
-  for (const Feedback& one : feedbacks_) {
-    sum += one.packets;
-    sumLost += one.lost;
-  }
-  if (sum >= kFewestPackets) share_ = sumLost / sum;
+  judge_.onFeedback(withoutCuts(feedback.packet_feedbacks));
 
   if (judge_.isNarrow()) recent_ = {};
   const bool isJudged = judge_.isNoiseProved() || judge_.isNarrow();
-  const double loss = isJudged ? noise() : std::min(share_, kWithoutProof);
+  const double loss = isJudged ? noise() : std::min(share(), kWithoutProof);
   toProtectAgainst_ = recent_.add(static_cast<float>(loss), feedback.feedback_time.ms());
 }
 
 double LinkLoss::noise() const {
-  return judge_.isNoiseProved() ? std::min({share_, 1.3 * judge_.noise() + 0.02, kMostNoise}) : 0;
+  return judge_.isNoiseProved() ? std::min({share(), 1.3 * judge_.noise() + 0.02, kMostNoise}) : 0;
 }
 
-bool LinkLoss::isUndecided() const { return share_ > kWithoutProof && share_ < kMostNoise && judge_.isUndecided(); }
+bool LinkLoss::isUndecided() const { return share() > kWithoutProof && share() < kMostNoise && judge_.isUndecided(); }
 
 }  // namespace rtcimp

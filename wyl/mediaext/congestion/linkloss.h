@@ -1,8 +1,6 @@
 #ifndef WYL_MEDIAEXT_CONGESTION_LINKLOSS_H_
 #define WYL_MEDIAEXT_CONGESTION_LINKLOSS_H_
 
-#include <deque>
-
 #include "api/transport/network_types.h"
 #include "wyl/mediaext/congestion/lossjudge.h"
 #include "wyl/mediaext/congestion/recentloss.h"
@@ -16,8 +14,8 @@ class LinkLoss {
   void onSent(const webrtc::SentPacket& packet) { judge_.onSent(packet); }
   void onFeedback(const webrtc::TransportPacketsFeedback& feedback);
 
-  /// The share of packets that got lost of late, for whatever reason.
-  double share() const { return share_; }
+  /// The share of what was sent of late that got lost, for whatever reason.
+  double share() const { return judge_.loss(); }
   /// What of that is noise: somewhat more than was proved, since chance has its ups and downs.
   double noise() const;
   /// The greatest of the last ten seconds, since noise comes and goes. A link that turns out to be narrow ends that.
@@ -26,19 +24,13 @@ class LinkLoss {
   /// Whether it is all noise.
   bool isNoise() const { return judge_.isNoiseProved() && !judge_.isNarrow(); }
   bool isNarrow() const { return judge_.isNarrow(); }
+  /// What a narrow link carries.
+  webrtc::DataRate capacity() const { return judge_.capacity(); }
   /// Whether a change of the rate would tell more.
   bool isUndecided() const;
 
  private:
-  struct Feedback {
-    webrtc::Timestamp time;
-    double packets;
-    double lost;
-  };
-
   LossJudge judge_;
-  std::deque<Feedback> feedbacks_;  // Of the last second and a half.
-  double share_ = 0;
   RecentLoss recent_;
   double toProtectAgainst_ = 0;
 };

@@ -17,6 +17,10 @@ using webrtc::PacketResult;
 using webrtc::TimeDelta;
 using webrtc::Timestamp;
 
+// On a narrow link. Less loss may be chance, and what is queued on the way must go, too.
+constexpr double kTooMuchLoss = 0.04;
+constexpr double kShareOfCapacity = 0.85;
+
 /// Lost packets count as received between their neighbours. Throughput and probes are then measured as the link can
 /// carry them.
 void pretendReceived(std::vector<PacketResult>& packets) {
@@ -33,8 +37,8 @@ void pretendReceived(std::vector<PacketResult>& packets) {
   }
 }
 
-/// Asks for more now and then while losses are noise: the engine itself does so only when a call begins, and an
-/// estimate that was spoiled then creeps. Less often each time that it brings nothing.
+/// Asks for more now and then. The engine itself does so only when a call begins: after a bad minute it would creep up.
+/// Less often each time that it brings nothing.
 class Prober {
  public:
   void onLimit(DataRate limit) { limit_ = limit; }
@@ -69,17 +73,19 @@ class LossController : public webrtc::NetworkControllerInterface {
  public:
   LossController(std::unique_ptr<NetworkControllerInterface> engine,
                  std::shared_ptr<const std::atomic<bool>> isProtected, PacerDelay pacerDelay,
-                 const webrtc::StreamsConfig& streams)
+                 const webrtc::NetworkControllerConfig& config)
       : engine_(std::move(engine)),
         isProtected_(std::move(isProtected)),
         pacerDelay_(std::move(pacerDelay)),
-        pacingFactor_(streams.pacing_factor.value_or(2.5)) {}
+        pacingFactor_(config.stream_based_config.pacing_factor.value_or(2.5)),
+        constraints_(config.constraints) {}
 
   NetworkControlUpdate OnNetworkAvailability(webrtc::NetworkAvailability message) override {
     return adapt(engine_->OnNetworkAvailability(message), message.at_time);
   }
   NetworkControlUpdate OnNetworkRouteChange(webrtc::NetworkRouteChange message) override {
     loss_ = {};
+    constraints_ = message.constraints;
     return adapt(engine_->OnNetworkRouteChange(message), message.at_time);
   }
   NetworkControlUpdate OnProcessInterval(webrtc::ProcessInterval message) override {
@@ -93,6 +99,7 @@ class LossController : public webrtc::NetworkControllerInterface {
     return adapt(engine_->OnStreamsConfig(message), message.at_time);
   }
   NetworkControlUpdate OnTargetRateConstraints(webrtc::TargetRateConstraints message) override {
+    constraints_ = message;
     return adapt(engine_->OnTargetRateConstraints(message), message.at_time);
   }
   NetworkControlUpdate OnSentPacket(webrtc::SentPacket message) override {
@@ -102,7 +109,7 @@ class LossController : public webrtc::NetworkControllerInterface {
   NetworkControlUpdate OnTransportLossReport(webrtc::TransportLossReport message) override {
     if (*isProtected_) {  // What was sent again counts as received there, so that a narrow link seems to lose nothing.
       const uint64_t packets = message.packets_lost_delta + message.packets_received_delta;
-      const double loss = loss_.share() - loss_.noise();
+      const double loss = loss_.isNarrow() ? 0 : loss_.share() - loss_.noise();
       message.packets_lost_delta = static_cast<uint64_t>(loss * static_cast<double>(packets));
       message.packets_received_delta = packets - message.packets_lost_delta;
     }
@@ -111,7 +118,11 @@ class LossController : public webrtc::NetworkControllerInterface {
   NetworkControlUpdate OnTransportPacketsFeedback(webrtc::TransportPacketsFeedback message) override {
     loss_.onFeedback(message);
     if (*isProtected_ && loss_.isNoise()) pretendReceived(message.packet_feedbacks);
-    return adapt(engine_->OnTransportPacketsFeedback(message), message.feedback_time);
+    NetworkControlUpdate update = adapt(engine_->OnTransportPacketsFeedback(message), message.feedback_time);
+    const bool isTooMuch = *isProtected_ && loss_.isNarrow() && loss_.share() > kTooMuchLoss;
+    const DataRate fitting = loss_.capacity() * kShareOfCapacity;
+    if (!isTooMuch || !target_ || target_->target_rate <= fitting) return update;
+    return adapt(restartAt(fitting, message.feedback_time), message.feedback_time);
   }
 
   NetworkControlUpdate OnRemoteBitrateReport(webrtc::RemoteBitrateReport message) override {
@@ -142,16 +153,24 @@ class LossController : public webrtc::NetworkControllerInterface {
     return update;
   }
 
+  /// By itself, the engine feels its way down to what a narrow link carries, and far below it.
+  NetworkControlUpdate restartAt(DataRate rate, Timestamp now) {
+    webrtc::TargetRateConstraints constraints = constraints_;
+    constraints.at_time = now;
+    constraints.starting_rate = rate;
+    return engine_->OnTargetRateConstraints(constraints);
+  }
+
   /// What they have put out would only grow old in the pacer. The longer it has waited, the faster it leaves.
   void keepUpWithEncoders(webrtc::PacerConfig& pacer) const {
     const double haste = 1 + pacerDelay_().seconds<double>();
     const auto encoded = DataRate::BitsPerSec(SenderBitrateRegistry::GetInstance().Total());
-    pacer.data_window = std::max(pacer.data_window, encoded * haste * pacingFactor_ * pacer.time_window);
+    pacer.data_window = std::max(pacer.data_window, encoded * pacingFactor_ * pacer.time_window) * haste;
   }
 
   void probe(NetworkControlUpdate& update, Timestamp now) {
     const bool isUndecided = loss_.isUndecided();
-    const bool isUseful = *isProtected_ && target_ && (loss_.noise() >= 0.03 || isUndecided);
+    const bool isUseful = *isProtected_ && target_ && !loss_.isNarrow();
     if (isUseful && prober_.canGainFrom(target_->target_rate)) {
       prober_.probe(update, target_->target_rate, isUndecided, now);
     } else {
@@ -163,6 +182,7 @@ class LossController : public webrtc::NetworkControllerInterface {
   const std::shared_ptr<const std::atomic<bool>> isProtected_;
   const PacerDelay pacerDelay_;
   double pacingFactor_;  // How much faster the media engine paces than it expects to send.
+  webrtc::TargetRateConstraints constraints_;
   LinkLoss loss_;
   Prober prober_;
   absl::optional<webrtc::TargetTransferRate> target_;
@@ -175,8 +195,7 @@ class LossControllerFactory : public webrtc::NetworkControllerFactoryInterface {
       : isProtected_(std::move(isProtected)), pacerDelay_(std::move(pacerDelay)) {}
 
   std::unique_ptr<webrtc::NetworkControllerInterface> Create(webrtc::NetworkControllerConfig config) override {
-    return std::make_unique<LossController>(engine_.Create(config), isProtected_, pacerDelay_,
-                                            config.stream_based_config);
+    return std::make_unique<LossController>(engine_.Create(config), isProtected_, pacerDelay_, config);
   }
   TimeDelta GetProcessInterval() const override { return engine_.GetProcessInterval(); }
 

@@ -13,7 +13,8 @@ namespace rtcimp {
 using PacerDelay = std::function<webrtc::TimeDelta()>;
 
 /// For `CallConfig::network_controller_factory`: the media engine's congestion control, which does not give way to
-/// losses that have nothing to do with congestion. It hears of all losses until that is proved.
+/// losses that have nothing to do with congestion. It hears of all losses until that is proved. Once a link has proved
+/// to be narrow instead, it gets what it carries.
 ///
 /// The share of packets that the call should protect itself against takes the place of the loss in its target rates.
 /// `isProtected` says whether it can; while not, this is the media engine's own control.

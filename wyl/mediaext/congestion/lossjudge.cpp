@@ -13,6 +13,9 @@ using webrtc::Timestamp;
 constexpr TimeDelta kPeriod = TimeDelta::Millis(250);
 constexpr size_t kPeriods = 60;
 constexpr double kFewestPackets = 8;  // In a period.
+constexpr size_t kPeriodsOfLate = 5;
+constexpr double kFewestPacketsOfLate = 20;
+constexpr size_t kMostMissing = 1000;
 constexpr TimeDelta kFeedbackTakes = TimeDelta::Seconds(3);
 
 // Less is no evidence, but so many packets without it are.
@@ -21,6 +24,12 @@ constexpr double kManyPackets = 100;
 
 /// What counts as proof: so much likelier, as a logarithm.
 constexpr double kProof = 8;
+
+/// A narrow link is no even one, so that some of its losses look like noise.
+constexpr double kProofOfBoth = 20;
+
+/// However little the losses of one period fit, they are not more unlikely than this: there are queues and bursts.
+constexpr double kOdd = 8;
 
 /// Even while far too much is sent, a narrow link carries a share of it.
 constexpr double kLeastCarried = 0.03;
@@ -51,13 +60,29 @@ void LossJudge::onFeedback(const std::vector<webrtc::PacketResult>& packets) {
   for (const webrtc::PacketResult& packet : packets) {
     const Timestamp time = packet.sent_packet.send_time;
     if (periodStart_.IsPlusInfinity()) periodStart_ = time;
+    const auto bytes = packet.sent_packet.size.bytes<double>();
+    const int64_t number = packet.sent_packet.sequence_number;
+    if (packet.IsReceived() && missing_.erase(number)) {
+      lostBytes_ -= bytes;
+      continue;
+    }
+    if (!packet.IsReceived() && !missing_.insert(number).second) continue;
     ++packets_;
-    if (!packet.IsReceived()) ++lost_;
+    bytes_ += bytes;
+    if (!packet.IsReceived()) lostBytes_ += bytes;
     if (time - periodStart_ >= kPeriod && packets_ >= kFewestPackets) endPeriod(time);
   }
 }
 
-bool LossJudge::isNarrow() const { return narrowness_ >= kProof; }
+double LossJudge::loss() const {
+  double packets = packets_, lost = packets_ > 0 ? packets_ * std::max(0., lostBytes_) / bytes_ : 0;
+  for (size_t i = periods_.size() - std::min(periods_.size(), kPeriodsOfLate); i < periods_.size(); ++i) {
+    packets += periods_[i].packets;
+    lost += periods_[i].lost;
+  }
+  return packets < kFewestPacketsOfLate ? 0 : lost / packets;
+}
+
 bool LossJudge::isUndecided() const { return !isNoiseProved_ && narrowness_ < kProof / 2; }
 
 double LossJudge::bytesUntil(Timestamp time) const {
@@ -68,10 +93,14 @@ double LossJudge::bytesUntil(Timestamp time) const {
 
 void LossJudge::endPeriod(Timestamp time) {
   const double rate = (bytesUntil(time) - bytesUntil(periodStart_)) / (time - periodStart_).ms<double>();
-  if (rate > 0) periods_.push_back({.rate = rate, .packets = packets_, .lost = lost_});
+  // A narrow link may lose few large packets, or many small ones between them.
+  const double lost = packets_ * std::max(0., lostBytes_) / bytes_;
+  if (rate > 0) periods_.push_back({.rate = rate, .packets = packets_, .lost = lost});
   if (periods_.size() > kPeriods) periods_.pop_front();
   periodStart_ = time;
-  packets_ = lost_ = 0;
+  packets_ = bytes_ = 0;
+  lostBytes_ = std::min(0., lostBytes_);  // What came late may have counted as lost in the period before.
+  while (missing_.size() > kMostMissing) missing_.erase(missing_.begin());
   forgetFormerLink();
   judge();
 }
@@ -109,41 +138,46 @@ void LossJudge::judge() {
     highest = std::max(highest, period.rate);
   }
   if (lost < kFewestLosses) {
+    isNarrow_ = false;
     narrowness_ = 0;
     if (packets > kManyPackets) isNoiseProved_ = false;
     noise_ = 0;
     return;
   }
 
-  const double noisy = likelihood(kAnyRate, lost / packets);
-  double narrow = -kAnyRate, both = -kAnyRate, noiseOfBoth = 0;
+  const auto lessLikely = [](const Link& one, const Link& other) { return one.likelihood < other.likelihood; };
+  const Link noisy = guess(kAnyRate, lost / packets);
+  Link narrow, both;
   for (double capacity = kLeastCarried * lowest; capacity < highest; capacity *= 1.12) {
-    for (const double noise : kLittleNoise) narrow = std::max(narrow, likelihood(capacity, noise));
-    for (const double noise : kMuchNoise) {
-      const double likely = likelihood(capacity, noise);
-      if (likely <= both) continue;
-      both = likely;
-      noiseOfBoth = noise;
-    }
+    for (const double noise : kLittleNoise) narrow = std::max(narrow, guess(capacity, noise), lessLikely);
+    for (const double noise : kMuchNoise) both = std::max(both, guess(capacity, noise), lessLikely);
   }
-  narrowness_ = std::max(narrow, both) - noisy;
-  if (isNarrow()) {
-    isNoiseProved_ = both > narrow + kProof;
-    noise_ = isNoiseProved_ ? noiseOfBoth : 0;
+  const Link best = std::max(narrow, both, lessLikely);
+  capacity_ = best.capacity;
+  narrowness_ = best.likelihood - noisy.likelihood;
+
+  // Both stay so until there is proof of the contrary.
+  const double noisiness = noisy.likelihood - narrow.likelihood;
+  if (narrowness_ >= kProof) isNarrow_ = true;
+  if (narrowness_ < kProof / 2 && noisiness >= kProofOfChange) isNarrow_ = false;
+  if (isNarrow_) {
+    isNoiseProved_ = both.likelihood >= narrow.likelihood + kProofOfBoth;
+    noise_ = isNoiseProved_ ? both.noise : 0;
   } else {
-    if (noisy > narrow + kProof) isNoiseProved_ = true;  // And stays so until there is proof of the contrary.
+    if (noisiness >= kProof) isNoiseProved_ = true;
     noise_ = isNoiseProved_ ? lost / packets : 0;
   }
 }
 
-double LossJudge::likelihood(double capacity, double noise) const {
-  double sum = 0;
+LossJudge::Link LossJudge::guess(double capacity, double noise) const {
+  Link link{.capacity = capacity, .noise = noise, .likelihood = 0};
   for (const Period& period : periods_) {
     const double beyond = std::max(0., 1 - capacity / period.rate);
     const double loss = std::clamp(noise + (1 - noise) * beyond, 0.003, 0.97);
-    sum += period.lost * std::log(loss) + (period.packets - period.lost) * std::log(1 - loss);
+    const double likely = period.lost * std::log(loss) + (period.packets - period.lost) * std::log(1 - loss);
+    link.likelihood += std::max(likely, likelihoodOf(period.packets, period.lost) - kOdd);
   }
-  return sum;
+  return link;
 }
 
 }  // namespace rtcimp
