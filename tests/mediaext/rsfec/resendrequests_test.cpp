@@ -43,8 +43,12 @@ class ResendRequestsTest : public testing::Test, private rtc::ClockInterface, pr
 
   Repair repair_ = Repair::possible;
   int reports_ = 0;
-  rtcimp::ResendRequests requests_{this, [this](uint16_t) { return repair_; }, [] { return kRoundTripMs; },
-                                   [](uint16_t number) { return number; }};
+  int keyFrames_ = 0;  ///< That were asked for.
+  rtcimp::ResendRequests requests_{this,
+                                   {.repairOf = [this](uint16_t) { return repair_; },
+                                    .toSender = [](uint16_t number) { return number; },
+                                    .roundTripMs = [] { return kRoundTripMs; },
+                                    .askForKeyFrame = [this] { ++keyFrames_; }}};
 
  private:
   int64_t TimeNanos() const override { return nowMs_ * rtc::kNumNanosecsPerMillisec; }
@@ -91,6 +95,15 @@ TEST_F(ResendRequestsTest, RepeatedOnesComeWhenTheSenderTakesThemForNew) {
   EXPECT_EQ(ask({7}), Numbers());
   EXPECT_EQ(requestedWithin(kRoundTripMs - 100), Numbers());
   EXPECT_EQ(requestedWithin(25), Numbers({7}));
+}
+
+TEST_F(ResendRequestsTest, GiveWayToAKeyFrameWhenTheyStayInVain) {
+  repair_ = Repair::none;
+  for (const int keyFrames : {0, 0, 1, 1, 1, 2}) {
+    ask({7});
+    requestedWithin(kRoundTripMs);
+    EXPECT_EQ(keyFrames_, keyFrames);
+  }
 }
 
 TEST_F(ResendRequestsTest, HoldUpNoReports) {

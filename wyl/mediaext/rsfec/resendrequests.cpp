@@ -12,6 +12,7 @@ using webrtc::rtcp::Nack;
 
 constexpr int64_t kLongestWaitMs = 130;
 constexpr int64_t kRememberedMs = 2'000;
+constexpr int64_t kCalmMs = 10'000;
 /// Senders ignore what is asked again within a round trip, which they know no better than this end.
 constexpr int64_t kReserveMs = 20;
 constexpr webrtc::TimeDelta kCheckInterval = webrtc::TimeDelta::Millis(5);
@@ -33,6 +34,7 @@ bool ResendRequests::SendRtcp(const uint8_t* packet, size_t length) {
     mediaSsrc_ = nack.media_ssrc();
     for (const uint16_t number : nack.packet_ids()) ask(number, nowMs);
   }
+  giveUpIfInVain(nowMs);
   const bool isSent = reports.empty() || network_->SendRtcp(reports.data(), reports.size());
   sendDue();
   checkLater();
@@ -42,18 +44,31 @@ bool ResendRequests::SendRtcp(const uint8_t* packet, size_t length) {
 void ResendRequests::ask(uint16_t number, int64_t nowMs) {
   Request& request = requests_[number];
   if (std::exchange(request.isWaiting, true)) return;
+  if (request.firstMs == 0) request.firstMs = nowMs;
   request.sinceMs = nowMs;
 }
 
+void ResendRequests::giveUpIfInVain(int64_t nowMs) {
+  const bool isInVain = absl::c_any_of(requests_, [this](const auto& entry) {
+    return entry.second.isWaiting && entry.second.sinceMs - entry.second.firstMs >= patienceMs_;
+  });
+  if (!isInVain) return;
+  requests_.clear();
+  const bool isAgain = nowMs - std::exchange(gaveUpAtMs_, nowMs) < kCalmMs;
+  patienceMs_ = isAgain ? 2 * patienceMs_ : kPatienceMs;
+  // Later, since the stream may be sending.
+  webrtc::TaskQueueBase::Current()->PostTask(SafeTask(safety_.flag(), stream_.askForKeyFrame));
+}
+
 bool ResendRequests::isDue(uint16_t number, const Request& request, int64_t nowMs) const {
-  if (request.sentMs) return nowMs - *request.sentMs >= roundTripMs_() + kReserveMs;
-  return nowMs - request.sinceMs >= kLongestWaitMs || repairOf_(number) != Repair::possible;
+  if (request.sentMs) return nowMs - *request.sentMs >= stream_.roundTripMs() + kReserveMs;
+  return nowMs - request.sinceMs >= kLongestWaitMs || stream_.repairOf(number) != Repair::possible;
 }
 
 void ResendRequests::sendDue() {
   const int64_t nowMs = rtc::TimeMillis();
   std::erase_if(requests_, [&](const auto& entry) {
-    return entry.second.isWaiting ? repairOf_(entry.first) == Repair::done
+    return entry.second.isWaiting ? stream_.repairOf(entry.first) == Repair::done
                                   : nowMs - entry.second.sinceMs > kRememberedMs;
   });
   std::vector<uint16_t> due;
@@ -62,8 +77,8 @@ void ResendRequests::sendDue() {
     if (!request.isWaiting || !isDue(number, request, nowMs)) continue;
     request.sentMs = nowMs;
     request.isWaiting = false;
-    due.push_back(toSender_(number));
-    if (repairOf_(number) != Repair::none) isNoisy = true;
+    due.push_back(stream_.toSender(number));
+    if (stream_.repairOf(number) != Repair::none) isNoisy = true;
   }
   if (due.empty()) return;
   Nack nack;

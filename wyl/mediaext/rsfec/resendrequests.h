@@ -24,18 +24,19 @@ enum class Repair {
 
 /// Stands between a received video stream and the network. Requests to send packets again wait there while parity may
 /// still rebuild them: at heavy loss they would cost more than the parity itself. While there is parity they go out
-/// twice, since they get lost as well.
+/// twice, since they get lost as well. When they stay in vain for too long, a new key frame is the faster way.
 ///
 /// Belongs to the thread on which it is made, as the stream does.
 class ResendRequests : public webrtc::Transport {
  public:
-  /// `toSender` tells under which number the sender knows a packet.
-  ResendRequests(webrtc::Transport* network, std::function<Repair(uint16_t number)> repairOf,
-                 std::function<int64_t()> roundTripMs, std::function<uint16_t(uint16_t number)> toSender)
-      : network_(network),
-        repairOf_(std::move(repairOf)),
-        roundTripMs_(std::move(roundTripMs)),
-        toSender_(std::move(toSender)) {}
+  /// What they have to know of the stream, and can ask of it.
+  struct Stream {
+    std::function<Repair(uint16_t number)> repairOf;
+    std::function<uint16_t(uint16_t number)> toSender;  ///< The number under which the sender knows a packet.
+    std::function<int64_t()> roundTripMs;
+    std::function<void()> askForKeyFrame;
+  };
+  ResendRequests(webrtc::Transport* network, Stream stream) : network_(network), stream_(std::move(stream)) {}
 
   bool SendRtp(const uint8_t* packet, size_t length, const webrtc::PacketOptions& options) override {
     return network_->SendRtp(packet, length, options);
@@ -43,25 +44,29 @@ class ResendRequests : public webrtc::Transport {
   bool SendRtcp(const uint8_t* packet, size_t length) override;
 
  private:
+  static constexpr int64_t kPatienceMs = 400;  ///< The media engine itself waits for three seconds.
+
   struct Request {
+    int64_t firstMs = 0;
     int64_t sinceMs = 0;
     std::optional<int64_t> sentMs;
     bool isWaiting = false;
   };
 
   void ask(uint16_t number, int64_t nowMs);
+  void giveUpIfInVain(int64_t nowMs);
   bool isDue(uint16_t number, const Request& request, int64_t nowMs) const;
   void sendDue();
   void checkLater();
 
   webrtc::Transport* const network_;
-  const std::function<Repair(uint16_t number)> repairOf_;
-  const std::function<int64_t()> roundTripMs_;
-  const std::function<uint16_t(uint16_t number)> toSender_;
+  const Stream stream_;
   uint32_t senderSsrc_ = 0;
   uint32_t mediaSsrc_ = 0;
   std::map<uint16_t, Request> requests_;
   bool isChecking_ = false;
+  int64_t patienceMs_ = kPatienceMs;  ///< Grows while key frames get lost as well: they are large.
+  int64_t gaveUpAtMs_ = 0;
   webrtc::ScopedTaskSafety safety_;
 };
 

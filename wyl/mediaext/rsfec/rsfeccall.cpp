@@ -126,8 +126,13 @@ webrtc::VideoReceiveStreamInterface* RsfecCall::CreateVideoReceiveStream(
     const int64_t ms = GetStats().rtt_ms;
     return ms > 0 ? ms : kUsualRoundTripMs;
   };
-  const auto toSender = [this, ssrc](uint16_t number) { return videos_[ssrc].pace.toSender(number); };
-  auto requests = std::make_unique<ResendRequests>(config.rtcp_send_transport, repairOf, roundTripMs, toSender);
+  auto requests = std::make_unique<ResendRequests>(
+      config.rtcp_send_transport,
+      ResendRequests::Stream{
+          .repairOf = repairOf,
+          .toSender = [this, ssrc](uint16_t number) { return videos_.at(ssrc).pace.toSender(number); },
+          .roundTripMs = roundTripMs,
+          .askForKeyFrame = [this, ssrc] { videos_.at(ssrc).stream->GenerateKeyFrame(); }});
   config.rtcp_send_transport = requests.get();
   webrtc::VideoReceiveStreamInterface* const stream = inner().CreateVideoReceiveStream(std::move(config));
   videos_[ssrc] = {.stream = stream, .pace = {}};
@@ -136,9 +141,9 @@ webrtc::VideoReceiveStreamInterface* RsfecCall::CreateVideoReceiveStream(
 }
 
 void RsfecCall::DestroyVideoReceiveStream(webrtc::VideoReceiveStreamInterface* stream) {
-  std::erase_if(videos_, [&](const auto& video) { return video.second.stream == stream; });
   inner().DestroyVideoReceiveStream(stream);
   requests_.erase(stream);
+  std::erase_if(videos_, [&](const auto& video) { return video.second.stream == stream; });
 }
 
 void RsfecCall::adaptPlayoutDelays() {
