@@ -68,6 +68,10 @@ const Row kRows[] = {
      onset({.annas = kNoisy}),
      {{}, {Goal::below, 1000}, {Goal::above, 1000}}},
     {"loss-none", "no loss", pictures({}), kUnchanged},
+    {"jitter",
+     "packets that overtake each other, 30 ms at most, from some moment on",
+     onset({.annas = {.delay = 25ms, .jitter = 30ms}}),
+     {{Goal::noLess}, {Goal::below, 300}, {Goal::noLess}}},
     {"narrow-onset",
      "500 kbit/s, with a queue, that begin in a call",
      onset({.annas = kNarrow}),
@@ -76,6 +80,8 @@ const Row kRows[] = {
     {"narrow-policer", "500 kbit/s, without a queue", pictures({.annas = kPoliced}), kNoWorse},
 
     {"stall", "5 s after one in which everything waited", stall(1s), {{Goal::below, 250}, {Goal::below, 500}}},
+    {"after-cut", "soon after a cut of 1 s", recovery({.loss = 1}, 1s), {{Goal::noLess}, {Goal::noMore}}},
+    {"after-narrow", "soon after 15 s with 500 kbit/s", recovery(kNarrow, 15s), {{Goal::noLess}, {Goal::noMore}}},
 
     {"speech-up", "speech, 20 % loss each way and 100 ms, at the speaker's end", speech({.annas = kNoisy}), kClear},
     {"speech-down", "speech, 20 % loss each way and 100 ms, at the hearer's end", speech({.bens = kNoisy}), kClear},

@@ -224,6 +224,20 @@ Measure stall(std::chrono::milliseconds time) {
   };
 }
 
+Measure recovery(const wyltest::LinkQuality& link, std::chrono::seconds time) {
+  return [link, time](Side side) -> std::vector<Value> {
+    const auto call = callOfBoth(side);
+    sleep_for(kSettle);
+    call->media().changeLinks(call->anna(), link);
+    sleep_for(time);
+    call->media().changeLinks(call->anna(), {});
+    sleep_for(5s);
+    const Watch later(*call);
+    sleep_for(10s);
+    return {{"kbit/s", later.kbps()}, {"delay of 95 %, ms", later.film().delayMs}};
+  };
+}
+
 Measure speech(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
     ClientCall call(side == Side::kit ? kitsEngine : bareEngine, links.annas, /*hasCamera=*/false);

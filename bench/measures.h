@@ -31,6 +31,8 @@ Measure pictures(const Links& links);
 Measure onset(const Links& links);
 /// The same after a while in which everything has waited on the way, and came at once in the end.
 Measure stall(std::chrono::milliseconds time);
+/// The same from 5 to 15 s after Anna's link was like this for a while.
+Measure recovery(const wyltest::LinkQuality& link, std::chrono::seconds time);
 /// What he hears of her. Only the kit's media engine tells how much it had to make up, so that one is without a room.
 Measure speech(const Links& links);
 
