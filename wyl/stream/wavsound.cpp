@@ -183,7 +183,7 @@ class WavTarget : public OutputAudioInterface {
 /// Lists the two files as devices, if there are any.
 class WavSound : public InoutAudioDevice {
  public:
-  WavSound(std::shared_ptr<WavSource> source, std::shared_ptr<WavTarget> target)
+  WavSound(const std::shared_ptr<WavSource>& source, const std::shared_ptr<WavTarget>& target)
       : InoutAudioDevice(source, target), microphone_(source->path()), speaker_(target->path()) {}
 
   int16_t RecordingDevices() override { return microphone_.empty() ? 0 : 1; }

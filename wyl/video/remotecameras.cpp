@@ -10,7 +10,6 @@ using qelv::wyl::Camera;
 using qelv::wyl::DeviceStatus;
 using qelv::wyl::PublishVideoOptions;
 using qelv::wyl::StreamType;
-using qelv::wyl::User;
 using qelv::wyl::VideoQuality;
 
 namespace {
