@@ -117,6 +117,12 @@ TEST_F(LogFileTest, BeginsANewFileWhenTheOldOneIsTakenAway) {
   wyltest::Clock::skip(1000);
   WYL_LOG(ERROR) << "third";
   EXPECT_THAT(contents("a.log"), HasSubstr("third\n"));
+
+  ASSERT_TRUE(LogFile::SetLogParams("error", path("a.log")));
+  WYL_LOG(ERROR) << "fourth";
+  std::filesystem::resize_file(path("a.log"), 0);
+  WYL_LOG(ERROR) << "fifth";
+  EXPECT_THAT(contents("a.log"), testing::StartsWith("["));
 }
 
 TEST_F(LogFileTest, AFileThatCannotBeOpenedIsReportedAndEndsTheEarlierOne) {

@@ -40,8 +40,8 @@ bool LogFile::Open(const std::string& filename, const std::string& params) {
 
   std::error_code ignored;
   path_ = std::filesystem::absolute(filename, ignored).string();  // The process may go to another folder.
-  const bool append = params.find("append") != std::string::npos;
-  if (!begin(append ? "abe" : "wbe")) {
+  if (params.find("append") == std::string::npos) std::filesystem::resize_file(path_, 0, ignored);
+  if (!begin()) {
     std::fprintf(stderr, "error:create %s failed!!! error=%d\n", filename.c_str(), errno);
     return false;
   }
@@ -49,9 +49,9 @@ bool LogFile::Open(const std::string& filename, const std::string& params) {
   return true;
 }
 
-/// Without a new file, the earlier one stays.
-bool LogFile::begin(const char* mode) {
-  std::FILE* const file = std::fopen(path_.c_str(), mode);
+/// Without a new file, the earlier one stays. Others may empty it: lines always go to where it ends.
+bool LogFile::begin() {
+  std::FILE* const file = std::fopen(path_.c_str(), "abe");
   if (!file) return false;
   std::setvbuf(file, nullptr, _IONBF, 0);  // A line is in the file even when the process dies right after it.
   file_.reset(file);
@@ -62,7 +62,7 @@ bool LogFile::begin(const char* mode) {
 void LogFile::writeLine(const std::string& line) {
   if (rtc::TimeMillis() - lookedAt_ >= kBetweenLooks) {
     lookedAt_ = rtc::TimeMillis();
-    if (!isAt(path_, file_.get())) begin("abe");
+    if (!isAt(path_, file_.get())) begin();
   }
   const std::string text = isCutOff_ ? "\n" + line : line;
   const bool wasCutOff = std::exchange(isCutOff_, std::fwrite(text.data(), 1, text.size(), file_.get()) < text.size());

@@ -29,7 +29,7 @@ class LogFile : public LogSink {
   };
 
   bool Open(const std::string& filename, const std::string& params);
-  bool begin(const char* mode);
+  bool begin();
 
   webrtc::Mutex lock_;  // Serialises Open.
 
