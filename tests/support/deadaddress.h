@@ -12,8 +12,9 @@
 
 #include "tests/service/net/descriptor.h"
 
-/// While this is so, who asks for the host "at.times" never gets an answer.
-inline std::atomic<bool> areQuestionsLost{false};
+/// What happens to those who ask for the host "at.times".
+enum class NameServer { answers, refuses, isSilent };
+inline std::atomic<NameServer> nameServer{NameServer::answers};
 
 /// The look-up of a program that includes this, which only one of its files can do. Two hosts have an address only for
 /// those who ask for its family and no other.
@@ -26,8 +27,8 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
     return hints->ai_family == AF_INET ? real("127.0.0.1", service, hints, found) : EAI_AGAIN;
   }
   if (std::strcmp(name, "at.times") == 0) {
-    while (areQuestionsLost) pause();
-    return real("127.0.0.1", service, hints, found);
+    while (nameServer == NameServer::isSilent) pause();
+    return nameServer == NameServer::refuses ? EAI_AGAIN : real("127.0.0.1", service, hints, found);
   }
   if (std::strcmp(name, "two.addresses") != 0) return real(name, service, hints, found);
   real("127.0.0.2", service, hints, found);

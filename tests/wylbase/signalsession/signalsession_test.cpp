@@ -148,19 +148,21 @@ TEST_P(SignalSessionTest, FindsTheServerBehindADeadAddress) {
 
 TEST_P(SignalSessionTest, ComesBackWithoutWaitingForTheLookUp) {
   StandInService service;
-  areQuestionsLost = false;
+  nameServer = NameServer::answers;
   Client client(settings(service));
   client.connect(GetParam() == SignalSession::Transport::tcp
                      ? "at.times:" + std::to_string(service.ports().room)
                      : "ws://at.times:" + std::to_string(service.ports().webSocket) + "/signal");
   EXPECT_EQ(client.nextState(), Client::Told(SignalState::open, 0));
 
-  areQuestionsLost = true;
-  service.room().cutConnections();
-  EXPECT_EQ(client.nextState(), Client::Told(reconnecting, 0));
-  Clock::skip(3000);
-  Clock::skip(500);
-  EXPECT_EQ(client.nextState(), Client::Told(SignalState::open, 0));
+  for (const NameServer trouble : {NameServer::refuses, NameServer::isSilent}) {
+    nameServer = trouble;
+    service.room().cutConnections();
+    EXPECT_EQ(client.nextState(), Client::Told(reconnecting, 0));
+    Clock::skip(3000);
+    Clock::skip(500);
+    EXPECT_EQ(client.nextState(), Client::Told(SignalState::open, 0));
+  }
 }
 
 TEST_P(SignalSessionTest, CarriesPdusOfEveryLengthBothWays) {

@@ -87,14 +87,17 @@ void Connector::lookUpAgain() {
 
 void Connector::lookUp() {
   lookUp_.start(address_, [this](auto addresses, int error) { onLookedUp(std::move(addresses), error); });
-  if (proxy_.type == rtc::PROXY_NONE && !target_.lastAddress.IsNil()) knockSoon();
+  if (isAddressKnown()) knockSoon();
 }
+
+bool Connector::isAddressKnown() const { return proxy_.type == rtc::PROXY_NONE && !target_.lastAddress.IsNil(); }
 
 void Connector::onLookedUp(std::vector<rtc::IPAddress> addresses, int error) {
   lookedUpAt_ = rtc::TimeMillis();
   lookUp_.cancel();
   tasks_.cancel(kKnock);
   knocking_.reset();
+  if (addresses.empty() && isAddressKnown()) addresses = {target_.lastAddress};
   untried_ = std::move(addresses);
   untried_.empty() ? later(&Connector::giveUpAddress, error) : tryNext();
 }

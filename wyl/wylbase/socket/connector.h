@@ -27,7 +27,7 @@ class Connector : public sigslot::has_slots<> {
     std::string host;  ///< A name or an address.
     int port = 0;
     bool secure = false;
-    rtc::IPAddress lastAddress{};  ///< If known: counts when the host answers there sooner than the look-up does.
+    rtc::IPAddress lastAddress{};  ///< If known: counts when the look-up fails, or the host answers there sooner.
   };
 
   /// A connected socket, or null with the error of the last address tried. The receiver reads at once: bytes that came
@@ -69,6 +69,7 @@ class Connector : public sigslot::has_slots<> {
   void addWay(const rtc::ProxyInfo& proxy);
   void takeNextWay();
   void lookUp();
+  bool isAddressKnown() const;
   void onLookedUp(std::vector<rtc::IPAddress> addresses, int error);
   void tryNext();
   void open();
