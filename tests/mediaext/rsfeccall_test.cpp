@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <atomic>
 #include <functional>
-#include <map>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -39,36 +39,35 @@ class Losses {
   bool isLost(rtc::ArrayView<const uint8_t> bytes) {
     webrtc::RtpPacket packet;
     if (++packets_ % 5 != 0 || !packet.Parse(bytes)) return false;
-    lost_[{packet.Ssrc(), packet.SequenceNumber()}] = contentOf(packet);
+    lost_.insert(contentOf(packet));
     return true;
   }
 
   void rebuilt(rtc::ArrayView<const uint8_t> bytes) {
     webrtc::RtpPacket packet;
     ASSERT_TRUE(packet.Parse(bytes));
-    const auto lost = lost_.find({packet.Ssrc(), packet.SequenceNumber()});
-    if (lost == lost_.end()) return;  // Late, not lost.
-    EXPECT_EQ(contentOf(packet), lost->second);
-    if (++rebuilt_ == kEnough) enoughRebuilt.Set();
+    if (lost_.contains(contentOf(packet)) && ++rebuilt_ % kEnough == 0) enoughRebuilt.Set();
   }
 
   rtc::Event enoughRebuilt;
 
-  std::atomic<uint32_t> wildSsrc{0};  ///< Each second packet of this stream has any number and any time.
+  std::atomic<uint32_t> wildSsrc{0};  ///< The packets of this stream have any number and any time.
   std::minstd_rand dice;
 
  private:
   static constexpr int kEnough = 5;
 
+  /// But for number and time, which the media engine may get others of.
   static Bytes contentOf(const webrtc::RtpPacket& packet) {
-    Bytes content(packet.data(), packet.data() + 12);
+    Bytes content(packet.data(), packet.data() + 2);
+    content.insert(content.end(), packet.data() + 8, packet.data() + 12);
     content.insert(content.end(), packet.payload().begin(), packet.payload().end());
     return content;
   }
 
   int packets_ = 0;
   int rebuilt_ = 0;
-  std::map<std::pair<uint32_t, uint16_t>, Bytes> lost_;
+  std::set<Bytes> lost_;
 };
 
 class LossyCall : public rtcimp::CallDecorator, private webrtc::PacketReceiver {
@@ -81,7 +80,7 @@ class LossyCall : public rtcimp::CallDecorator, private webrtc::PacketReceiver {
   DeliveryStatus DeliverPacket(webrtc::MediaType media, rtc::CopyOnWriteBuffer packet, int64_t timeUs) override {
     const bool isVideo = media == webrtc::MediaType::VIDEO && webrtc::IsRtpPacket(packet);
     if (isVideo && losses_.isLost(packet)) return DELIVERY_OK;
-    if (isVideo && webrtc::ParseRtpSsrc(packet) == losses_.wildSsrc && losses_.dice() % 2 == 0) {
+    if (isVideo && webrtc::ParseRtpSsrc(packet) == losses_.wildSsrc) {
       std::generate_n(packet.MutableData() + 2, 6, std::ref(losses_.dice));
     }
     return inner().Receiver()->DeliverPacket(media, std::move(packet), timeUs);
@@ -152,6 +151,14 @@ class RsfecCallTest : public testing::Test {
     return wyltest::withLoopback(webrtc::CreateModularPeerConnectionFactory(std::move(parts)));
   }
 
+  bool isEnoughRebuilt(GreyCamera& camera) {
+    for (int pictures = 0; pictures < 900; ++pictures) {
+      camera.takePicture();
+      if (losses_.enoughRebuilt.Wait(webrtc::TimeDelta::Millis(33))) return true;
+    }
+    return false;
+  }
+
   rtcimp::ThreadManagerImp threads_;
   Losses losses_;
   const rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_ = makeFactory();
@@ -165,12 +172,7 @@ TEST_F(RsfecCallTest, LostPacketsOfVideoAreRebuilt) {
   ASSERT_TRUE(connect(viewer, sender));
 
   EXPECT_TRUE(viewer.sees(*camera));
-  bool isEnoughRebuilt = false;
-  for (int pictures = 0; pictures < 900 && !isEnoughRebuilt; ++pictures) {
-    camera->takePicture();
-    isEnoughRebuilt = losses_.enoughRebuilt.Wait(webrtc::TimeDelta::Millis(33));
-  }
-  EXPECT_TRUE(isEnoughRebuilt);
+  EXPECT_TRUE(isEnoughRebuilt(*camera));
 }
 
 TEST_F(RsfecCallTest, PicturesComeBackAfterWildNumbersAndTimes) {
@@ -185,6 +187,8 @@ TEST_F(RsfecCallTest, PicturesComeBackAfterWildNumbersAndTimes) {
   for (int pictures = 0; pictures < 100; ++pictures) viewer.sees(*camera, /*patience=*/1);
   losses_.wildSsrc = 0;
   EXPECT_TRUE(viewer.sees(*camera));
+  losses_.enoughRebuilt.Reset();
+  EXPECT_TRUE(isEnoughRebuilt(*camera));
 }
 
 }  // namespace

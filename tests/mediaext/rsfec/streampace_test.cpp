@@ -56,7 +56,7 @@ TEST_F(StreamPaceTest, WhatCannotBeRightIsLeftOutUntilTheStreamHasJumped) {
     const Position taken = *next();
     EXPECT_EQ(taken.number, static_cast<uint16_t>(last.number + (jump.number == 0 ? 50 : 2)));
     EXPECT_EQ(taken.time, last.time + 500 * kTicksPerMs);
-    EXPECT_EQ(pace_.toSender(taken.number), sent_.number);
+    EXPECT_EQ(pace_.toSender(taken), sent_);
   }
 }
 

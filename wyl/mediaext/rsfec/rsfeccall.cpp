@@ -76,6 +76,7 @@ class RsfecCall : private CongestionControl,
   void OnRecoveredPacket(const uint8_t* bytes, size_t length) override;
   /// Keeps the packet in its stream's pace. False when it cannot belong there.
   bool adapt(rtc::CopyOnWriteBuffer& packet);
+  StreamPace::Position toSender(uint32_t ssrc, StreamPace::Position taken) const;
   void adaptPlayoutDelays();
 
   std::map<webrtc::VideoSendStream*, std::unique_ptr<RsfecSender>> senders_;
@@ -130,7 +131,7 @@ webrtc::VideoReceiveStreamInterface* RsfecCall::CreateVideoReceiveStream(
       config.rtcp_send_transport,
       ResendRequests::Stream{
           .repairOf = repairOf,
-          .toSender = [this, ssrc](uint16_t number) { return videos_.at(ssrc).pace.toSender(number); },
+          .toSender = [this, ssrc](uint16_t number) { return toSender(ssrc, {.number = number, .time = 0}).number; },
           .roundTripMs = roundTripMs,
           .askForKeyFrame = [this, ssrc] { videos_.at(ssrc).stream->GenerateKeyFrame(); }});
   config.rtcp_send_transport = requests.get();
@@ -161,8 +162,10 @@ webrtc::FlexfecReceiveStream* RsfecCall::CreateFlexfecReceiveStream(webrtc::Flex
   webrtc::FlexfecReceiveStream::Config counting = config;
   counting.protected_media_ssrcs.clear();
   webrtc::RecoveredPacketReceiver& rebuilt = *this;
-  auto stream = std::make_unique<RsfecReceiveStream>(config.protected_media_ssrcs.front(),
-                                                     *inner().CreateFlexfecReceiveStream(counting), rebuilt);
+  const uint32_t ssrc = config.protected_media_ssrcs.front();
+  auto stream = std::make_unique<RsfecReceiveStream>(
+      ssrc, [this, ssrc](StreamPace::Position taken) { return toSender(ssrc, taken); },
+      *inner().CreateFlexfecReceiveStream(counting), rebuilt);
   if (!delays_.Running()) {
     delays_ = webrtc::RepeatingTaskHandle::Start(worker_thread(), [this] {
       adaptPlayoutDelays();
@@ -216,6 +219,11 @@ bool RsfecCall::adapt(rtc::CopyOnWriteBuffer& packet) {
   webrtc::ByteWriter<uint16_t>::WriteBigEndian(packet.MutableData() + 2, taken->number);
   webrtc::ByteWriter<uint32_t>::WriteBigEndian(packet.MutableData() + 4, taken->time);
   return true;
+}
+
+StreamPace::Position RsfecCall::toSender(uint32_t ssrc, StreamPace::Position taken) const {
+  const auto video = videos_.find(ssrc);
+  return video == videos_.end() ? taken : video->second.pace.toSender(taken);
 }
 
 class RsfecCallFactory : public webrtc::CallFactoryInterface {

@@ -20,10 +20,13 @@ constexpr int64_t kLongestPauseMs = 1'000;
 // Rebuilt packets come here, too, and those that were sent again under an SSRC for that. The latter have lost the order
 // of their extensions, and would spoil their group.
 void RsfecReceiveStream::OnRtpPacket(const webrtc::RtpPacketReceived& packet) {
-  if (packet.Ssrc() != mediaSsrc_ || decoder_.Has(packet.SequenceNumber())) return;
+  const auto sent = toSender_({.number = packet.SequenceNumber(), .time = packet.Timestamp()});
+  if (packet.Ssrc() != mediaSsrc_ || (decoder_.Has(sent.number) && !packet.recovered())) return;
   lateness_.onPacket(packet.SequenceNumber(), packet.recovered(), rtc::TimeMillis());
   if (packet.recovered()) return;
   webrtc::RtpPacketReceived media(packet);
+  media.SetSequenceNumber(sent.number);
+  media.SetTimestamp(sent.time);
   media.ZeroMutableExtensions();  // As they were when the parity was computed.
   deliver(decoder_.AddMediaPacket({media.data(), media.data() + media.size()}));
 }
@@ -35,18 +38,17 @@ void RsfecReceiveStream::OnFecPacket(rtc::ArrayView<const uint8_t> packet) {
 }
 
 Repair RsfecReceiveStream::repairOf(uint16_t number) const {
-  if (decoder_.Has(number)) return Repair::done;
+  const uint16_t sent = toSender_({.number = number, .time = 0}).number;
+  if (decoder_.Has(sent)) return Repair::done;
   const int64_t pauseMs = rtc::TimeMillis() - lastParityMs_;
   if (pauseMs > kLongestPauseMs) return Repair::none;
   if (lateness_.missingShare() < kHeavyLoss) return Repair::failed;
-  return decoder_.LacksParityFor(number, pauseMs > kPauseOfGroupMs) ? Repair::failed : Repair::possible;
+  return decoder_.LacksParityFor(sent, pauseMs > kPauseOfGroupMs) ? Repair::failed : Repair::possible;
 }
 
 void RsfecReceiveStream::deliver(const rtcfec::RsfecDecoder::Packets& rebuilt) {
   for (const auto& packet : rebuilt) {
-    if (webrtc::ParseRtpSsrc(packet) != mediaSsrc_) continue;
-    lateness_.onPacket(webrtc::ParseRtpSequenceNumber(packet), /*isRepair=*/true, rtc::TimeMillis());
-    receiver_.OnRecoveredPacket(packet.data(), packet.size());
+    if (webrtc::ParseRtpSsrc(packet) == mediaSsrc_) receiver_.OnRecoveredPacket(packet.data(), packet.size());
   }
 }
 

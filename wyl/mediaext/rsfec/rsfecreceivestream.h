@@ -1,6 +1,7 @@
 #ifndef WYL_MEDIAEXT_RSFEC_RSFECRECEIVESTREAM_H_
 #define WYL_MEDIAEXT_RSFEC_RSFECRECEIVESTREAM_H_
 
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "wyl/mediaext/rsfec/lateness.h"
 #include "wyl/mediaext/rsfec/resendrequests.h"
 #include "wyl/mediaext/rsfec/rsfecdecoder.h"
+#include "wyl/mediaext/rsfec/streampace.h"
 
 namespace rtcimp {
 
@@ -16,8 +18,12 @@ namespace rtcimp {
 /// that it sees the video's packets, and hands everything else on to one.
 class RsfecReceiveStream : public webrtc::FlexfecReceiveStream {
  public:
-  RsfecReceiveStream(uint32_t mediaSsrc, FlexfecReceiveStream& counter, webrtc::RecoveredPacketReceiver& receiver)
-      : mediaSsrc_(mediaSsrc), counter_(counter), receiver_(receiver) {}
+  /// Parity knows packets as they were sent, and the media engine may have other numbers and times for them.
+  using ToSender = std::function<StreamPace::Position(StreamPace::Position taken)>;
+
+  RsfecReceiveStream(uint32_t mediaSsrc, ToSender toSender, FlexfecReceiveStream& counter,
+                     webrtc::RecoveredPacketReceiver& receiver)
+      : mediaSsrc_(mediaSsrc), toSender_(std::move(toSender)), counter_(counter), receiver_(receiver) {}
 
   FlexfecReceiveStream& counter() { return counter_; }
   uint32_t mediaSsrc() const { return mediaSsrc_; }
@@ -44,6 +50,7 @@ class RsfecReceiveStream : public webrtc::FlexfecReceiveStream {
   void deliver(const rtcfec::RsfecDecoder::Packets& rebuilt);
 
   const uint32_t mediaSsrc_;
+  const ToSender toSender_;
   FlexfecReceiveStream& counter_;
   webrtc::RecoveredPacketReceiver& receiver_;
   rtcfec::RsfecDecoder decoder_;

@@ -19,8 +19,10 @@ class StreamPace {
   /// if no better ones come, the stream has jumped, and goes on from where it was.
   std::optional<Position> take(Position sent, int64_t nowMs);
 
-  /// The number that such a packet had.
-  uint16_t toSender(uint16_t number) const { return number - shift_.number; }
+  /// What such a packet said itself.
+  Position toSender(Position taken) const {
+    return {.number = static_cast<uint16_t>(taken.number - shift_.number), .time = taken.time - shift_.time};
+  }
 
  private:
   Position shift_{};
