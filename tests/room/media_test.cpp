@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <string>
 #include <utility>
 
@@ -245,6 +246,22 @@ TEST_F(RoomMediaTest, MediaComeBackAfterTheProcessStoodStill) {
   service_.media().staySilent(false);
   ben.hearsAsParticipant("onConnectionStatus 5");
   screen.showsPicture();
+}
+
+/// The room server wants to be asked but rarely whether it is there.
+class RarelyAskedRoomTest : public wyltest::CameraRoomTest {
+ protected:
+  RarelyAskedRoomTest()
+      : CameraRoomTest({.pingTimeout = std::chrono::seconds(30), .pingInterval = std::chrono::seconds(5)}) {}
+};
+
+TEST_F(RarelyAskedRoomTest, WhatIsPublishedDuringACutIsThereAfterIt) {
+  MediaUser anna("anna");
+  service_.room().hang(true);
+  EXPECT_EQ(anna.publishCamera(), WYL_Success);
+  for (int i = 0; i < 5; ++i) wyltest::Clock::skip(2500);
+  service_.room().hang(false);
+  anna.hears("onPublishVideoResult 0 anna anna-camera");
 }
 
 TEST_F(RoomMediaTest, MediaPassTheProxiesOfOthersWhereUdpIsBlocked) {

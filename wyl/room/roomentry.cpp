@@ -25,6 +25,7 @@ using webrtc::TimeDelta;
 constexpr int64_t kJoinTimeout = 10'000;
 constexpr int64_t kPause = 1'000;  // Between the beginnings of two attempts.
 constexpr int64_t kReturnWindow = 60'000;
+constexpr int64_t kSilence = 2'500;  // The session asks for a sign soon after whatever it sends.
 
 // Timers.
 constexpr int kTimeout = 1;
@@ -320,6 +321,10 @@ void RoomEntry::OnReceive(SignalSession* /*session*/, const room_pdu::Packet& pd
 bool RoomEntry::isConnected() const {
   if (!isInside() || !session_) return false;
   return session_->GetState() == SignalState::open || session_->GetState() == SignalState::unanswered;
+}
+
+bool RoomEntry::isServerSilent() const {
+  return session_ && rtc::TimeMillis() - session_->GetLastReceiveTime() >= kSilence;
 }
 
 int RoomEntry::reconnect() { return isConnected() ? session_->ReConnect() : WYL_Error_Wrong_Status; }

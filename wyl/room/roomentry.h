@@ -76,7 +76,8 @@ class RoomEntry final : private SignalSession::Listener {
   bool isEntering() const { return stage_ == Stage::entering || stage_ == Stage::returning; }
   bool isInside() const { return stage_ == Stage::inside; }
   bool isConnected() const;
-  bool isServerSilent() const { return session_ && session_->GetState() == SignalState::unanswered; }
+  /// Whether who has just sent something waits in vain for a sign of the server.
+  bool isServerSilent() const;
 
  private:
   enum class Stage { away, entering, inside, returning };
