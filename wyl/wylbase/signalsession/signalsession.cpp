@@ -139,6 +139,7 @@ void SignalSession::startAttempt() {
 }
 
 void SignalSession::onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) {
+  server_.lastAddress = {};  // Until it is the server's again, which may have moved.
   serverAddress_ = server;
   localAddress_ = local;
   isProxy_ = channel_->isThroughHttps();
