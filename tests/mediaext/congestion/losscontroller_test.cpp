@@ -80,6 +80,35 @@ TEST(LossControllerTest, ANarrowLinkIsNotOverrun) {
   EXPECT_LT(outcome.kbps, 700);
 }
 
+TEST(LossControllerTest, WhileOnlyVoicesAreSentNothingAsksForLess) {
+  constexpr auto kVoice = webrtc::DataRate::KilobitsPerSec(40);
+  auto now = webrtc::Timestamp::Seconds(1000);
+  const auto controller = makeController(now, /*isProtected=*/true);
+  int probes = 0;
+  const auto take = [&](const webrtc::NetworkControlUpdate& update) {
+    for (const webrtc::ProbeClusterConfig& probe : update.probe_cluster_configs) {
+      EXPECT_GE(probe.target_data_rate.kbps(), 1000);
+      ++probes;
+    }
+  };
+  take(controller->OnNetworkAvailability({.at_time = now, .network_available = true}));
+  take(controller->OnProcessInterval({.at_time = now}));
+  EXPECT_GT(probes, 0);
+  webrtc::StreamsConfig streams;
+  streams.at_time = now;
+  streams.requests_alr_probing = true;
+  streams.max_total_allocated_bitrate = kVoice;
+  take(controller->OnStreamsConfig(streams));
+  SimulatedLink link(SimulatedLink::kWide, 0);
+  for (int step = 0; step < 10'000 / SimulatedLink::kStepMs; ++step) {
+    for (const auto& packet : link.carry(now, kVoice.kbps<double>())) {
+      take(controller->OnSentPacket(packet.sent_packet));
+    }
+    now += TimeDelta::Millis(SimulatedLink::kStepMs);
+    take(controller->OnProcessInterval({.at_time = now}));
+  }
+}
+
 TEST(LossControllerTest, ThePacerKeepsUpWithTheEncoders) {
   const auto now = webrtc::Timestamp::Seconds(1000);
   const auto pace = [now](TimeDelta pacerDelay) {

@@ -142,6 +142,7 @@ class LossController : public webrtc::NetworkControllerInterface {
   NetworkControlUpdate adapt(NetworkControlUpdate update, Timestamp now) {
     if (update.pacer_config) keepUpWithEncoders(*update.pacer_config);
     if (update.target_rate) target_ = update.target_rate;
+    if (target_) std::erase_if(update.probe_cluster_configs, [this](const auto& probe) { return isTooLow(probe); });
     if (!*isProtected_ || !target_) return update;
     if (loss_.isNarrow()) update.probe_cluster_configs.clear();  // Some narrow links let short bursts pass.
     const double loss = loss_.toProtectAgainst();
@@ -152,6 +153,9 @@ class LossController : public webrtc::NetworkControllerInterface {
     update.target_rate = target_;
     return update;
   }
+
+  /// While only voices are sent, the engine tries little more than they need, and takes that for all the link carries.
+  bool isTooLow(const webrtc::ProbeClusterConfig& probe) const { return probe.target_data_rate < target_->target_rate; }
 
   /// By itself, the engine feels its way down to what a narrow link carries, and far below it.
   NetworkControlUpdate restartAt(DataRate rate, Timestamp now) {
