@@ -188,6 +188,16 @@ Measure pictures(const Links& links) {
   };
 }
 
+Measure beginning(const Links& links) {
+  return [links](Side side) -> std::vector<Value> {
+    const auto call = callOfBoth(side, links);
+    const Watch watch(*call);
+    sleep_for(15s);
+    const Sight::Film film = watch.film();
+    return {{"pictures a second", film.picturesASecond}, {"longest standstill, ms", film.longestStillMs}};
+  };
+}
+
 Measure onset(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
     const auto call = callOfBoth(side);

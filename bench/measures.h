@@ -27,6 +27,8 @@ struct Links {
 
 /// What Ben sees of Anna.
 Measure pictures(const Links& links);
+/// The same in the first 15 s.
+Measure beginning(const Links& links);
 /// The same when the links get like this in the middle of a call.
 Measure onset(const Links& links);
 /// The same after a while in which everything has waited on the way, and came at once in the end.

@@ -10,9 +10,13 @@ namespace rtcimp {
 namespace {
 
 /// The media engine knows "WebRTC-RsFEC" by the name of its own scheme, see `CreateRsfecCallFactory`.
+///
+/// The last one makes pictures small at once when the rate first falls to such a share of what it began with. A thin
+/// link would be busy for many seconds with large key frames, of which none gets through.
 constexpr char kTrials[] =
     "WebRTC-RsFEC/Enabled/WebRTC-Audio-SendSideBwe/Enabled/UseTwccPlrForAna/Enabled/"
-    "WebRTC-FlexFEC-03/Enabled/WebRTC-FlexFEC-03-Advertised/Enabled/";
+    "WebRTC-FlexFEC-03/Enabled/WebRTC-FlexFEC-03-Advertised/Enabled/"
+    "WebRTC-Video-QualityScalerSettings/initial_bitrate_interval_ms:86400000,initial_bitrate_factor:0.35/";
 
 /// The media engine keeps the pointer and reads it on all its threads: it is set before there are any, and what changes
 /// later is kept apart. Only the kit asks for the trials that change.
