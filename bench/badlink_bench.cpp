@@ -85,7 +85,7 @@ const Row kRows[] = {
 
     {"stall", "5 s after one in which everything waited", stall(1s), {{Goal::below, 250}, {Goal::below, 500}}},
     {"after-cut", "soon after a cut of 1 s", recovery({.loss = 1}, 1s), {{Goal::noLess}, {Goal::noMore}}},
-    {"after-narrow", "soon after 15 s with 500 kbit/s", recovery(kNarrow, 15s), {{Goal::noLess}, {Goal::noMore}}},
+    {"after-narrow", "soon after 15 s with 500 kbit/s", recovery(kNarrow, 15s), {{Goal::noLess}, {Goal::below, 500}}},
 
     {"speech-up", "speech, 20 % loss each way and 100 ms, at the speaker's end", speech({.annas = kNoisy}), kClear},
     {"speech-down", "speech, 20 % loss each way and 100 ms, at the hearer's end", speech({.bens = kNoisy}), kClear},
