@@ -137,8 +137,8 @@ TEST_F(UDPSignalSessionTest, EveryPduArrivesOnceAndInOrderOverABadLineAndAfterOu
   int sent = 0;
   for (int outage = 0; outage < kOutages; ++outage) {
     EXPECT_EQ(nextState(), open);
-    exchange();
     for (int i = 0; i < 10; ++i) ASSERT_EQ(send(std::to_string(sent++) + std::string(3000, ' ')), WYL_Success);
+    exchange();  // Of what arrives just before an outage, nobody can tell whether it did.
     server_.disappear(true);
     for (int i = 0; i < 10; ++i) ASSERT_EQ(send(std::to_string(sent++)), WYL_Success) << "nobody knows yet";
     passSilentTime();
