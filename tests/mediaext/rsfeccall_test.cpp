@@ -151,9 +151,15 @@ class RsfecCallTest : public testing::Test {
     return wyltest::withLoopback(webrtc::CreateModularPeerConnectionFactory(std::move(parts)));
   }
 
-  bool isEnoughRebuilt(GreyCamera& camera) {
+  /// The viewer sees the sender's camera.
+  bool beginsCall() {
+    viewer_->AddTransceiver(cricket::MEDIA_TYPE_VIDEO);
+    sender_->AddTrack(factory_->CreateVideoTrack("camera", camera_.get()), {"stream"});
+    return connect(viewer_, sender_) && viewer_.sees(*camera_);
+  }
+  bool isEnoughRebuilt() {
     for (int pictures = 0; pictures < 900; ++pictures) {
-      camera.takePicture();
+      camera_->takePicture();
       if (losses_.enoughRebuilt.Wait(webrtc::TimeDelta::Millis(33))) return true;
     }
     return false;
@@ -162,33 +168,23 @@ class RsfecCallTest : public testing::Test {
   rtcimp::ThreadManagerImp threads_;
   Losses losses_;
   const rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> factory_ = makeFactory();
+  const rtc::scoped_refptr<GreyCamera> camera_ = rtc::make_ref_counted<GreyCamera>();
+  Peer viewer_{*factory_}, sender_{*factory_};
 };
 
 TEST_F(RsfecCallTest, LostPacketsOfVideoAreRebuilt) {
-  Peer viewer(*factory_), sender(*factory_);
-  viewer->AddTransceiver(cricket::MEDIA_TYPE_VIDEO);
-  const auto camera = rtc::make_ref_counted<GreyCamera>();
-  sender->AddTrack(factory_->CreateVideoTrack("camera", camera.get()), {"stream"});
-  ASSERT_TRUE(connect(viewer, sender));
-
-  EXPECT_TRUE(viewer.sees(*camera));
-  EXPECT_TRUE(isEnoughRebuilt(*camera));
+  ASSERT_TRUE(beginsCall());
+  EXPECT_TRUE(isEnoughRebuilt());
 }
 
 TEST_F(RsfecCallTest, PicturesComeBackAfterWildNumbersAndTimes) {
-  Peer viewer(*factory_), sender(*factory_);
-  viewer->AddTransceiver(cricket::MEDIA_TYPE_VIDEO);
-  const auto camera = rtc::make_ref_counted<GreyCamera>();
-  sender->AddTrack(factory_->CreateVideoTrack("camera", camera.get()), {"stream"});
-  ASSERT_TRUE(connect(viewer, sender));
-  ASSERT_TRUE(viewer.sees(*camera));
-
-  losses_.wildSsrc = *sender->GetSenders().front()->GetParameters().encodings.front().ssrc;
-  for (int pictures = 0; pictures < 100; ++pictures) viewer.sees(*camera, /*patience=*/1);
+  ASSERT_TRUE(beginsCall());
+  losses_.wildSsrc = *sender_->GetSenders().front()->GetParameters().encodings.front().ssrc;
+  for (int pictures = 0; pictures < 100; ++pictures) viewer_.sees(*camera_, /*patience=*/1);
   losses_.wildSsrc = 0;
-  EXPECT_TRUE(viewer.sees(*camera));
+  EXPECT_TRUE(viewer_.sees(*camera_));
   losses_.enoughRebuilt.Reset();
-  EXPECT_TRUE(isEnoughRebuilt(*camera));
+  EXPECT_TRUE(isEnoughRebuilt());
 }
 
 }  // namespace

@@ -1,8 +1,9 @@
 #include <openssl/ssl.h>
 
-#include <algorithm>
 #include <cstdint>
-#include <string_view>
+
+#include "api/array_view.h"
+#include "modules/rtp_rtcp/source/byte_io.h"
 
 /// Whoever can reach a connection's port can forge a DTLS record for it. Without the keys that means nothing, but
 /// OpenSSL ends the connection when there is less in the record than the cipher adds to any content. Such packets do
@@ -11,9 +12,7 @@
 /// The linker leads its calls of `SSL_set_bio` here: those of this library only.
 namespace {
 
-size_t read16(std::string_view packet, size_t at) {
-  return static_cast<uint8_t>(packet[at]) << 8 | static_cast<uint8_t>(packet[at + 1]);
-}
+using Packet = rtc::ArrayView<const uint8_t>;
 
 size_t addedBytes(const SSL* connection) {
   constexpr size_t kTag = 16, kNonce = 8;
@@ -22,13 +21,13 @@ size_t addedBytes(const SSL* connection) {
   return kind == NID_aes_128_gcm || kind == NID_aes_256_gcm ? kNonce + kTag : kTag;
 }
 
-bool isForged(std::string_view packet, size_t addedBytes) {
+bool isForged(Packet packet, size_t addedBytes) {
   constexpr size_t kEpoch = 3, kLength = 11, kHeader = 13;
   while (packet.size() >= kHeader) {
-    const size_t length = read16(packet, kLength);
-    const bool isEncrypted = read16(packet, kEpoch) > 0;
+    const size_t length = webrtc::ByteReader<uint16_t>::ReadBigEndian(packet.data() + kLength);
+    const bool isEncrypted = webrtc::ByteReader<uint16_t>::ReadBigEndian(packet.data() + kEpoch) > 0;
     if (isEncrypted && length < addedBytes) return true;
-    packet.remove_prefix(std::min(packet.size(), kHeader + length));
+    packet = packet.subview(kHeader + length);
   }
   return false;
 }
@@ -37,7 +36,7 @@ long dropForged(BIO* network, int operation, const char* packet, size_t /*room*/
                 int result, size_t* size) {
   if (operation != (BIO_CB_READ | BIO_CB_RETURN) || result <= 0) return result;
   const auto* const connection = reinterpret_cast<const SSL*>(BIO_get_callback_arg(network));
-  if (!isForged({packet, *size}, addedBytes(connection))) return result;
+  if (!isForged({reinterpret_cast<const uint8_t*>(packet), *size}, addedBytes(connection))) return result;
   BIO_set_retry_read(network);  // As if nothing had come.
   return -1;
 }

@@ -74,8 +74,11 @@ void LossJudge::onFeedback(const std::vector<webrtc::PacketResult>& packets) {
   }
 }
 
+/// By their bytes: a narrow link may lose few large packets, or many small ones between them.
+double LossJudge::lostPackets() const { return bytes_ > 0 ? packets_ * std::max(0., lostBytes_) / bytes_ : 0; }
+
 double LossJudge::loss() const {
-  double packets = packets_, lost = packets_ > 0 ? packets_ * std::max(0., lostBytes_) / bytes_ : 0;
+  double packets = packets_, lost = lostPackets();
   for (size_t i = periods_.size() - std::min(periods_.size(), kPeriodsOfLate); i < periods_.size(); ++i) {
     packets += periods_[i].packets;
     lost += periods_[i].lost;
@@ -93,9 +96,7 @@ double LossJudge::bytesUntil(Timestamp time) const {
 
 void LossJudge::endPeriod(Timestamp time) {
   const double rate = (bytesUntil(time) - bytesUntil(periodStart_)) / (time - periodStart_).ms<double>();
-  // A narrow link may lose few large packets, or many small ones between them.
-  const double lost = packets_ * std::max(0., lostBytes_) / bytes_;
-  if (rate > 0) periods_.push_back({.rate = rate, .packets = packets_, .lost = lost});
+  if (rate > 0) periods_.push_back({.rate = rate, .packets = packets_, .lost = lostPackets()});
   if (periods_.size() > kPeriods) periods_.pop_front();
   periodStart_ = time;
   packets_ = bytes_ = 0;

@@ -46,6 +46,7 @@ class LossJudge {
     double bytes;
   };
 
+  double lostPackets() const;  ///< In the period that goes on.
   double bytesUntil(webrtc::Timestamp time) const;
   void endPeriod(webrtc::Timestamp time);
   /// The same rates had other losses until some moment: what came before it tells nothing of the link as it is now.
