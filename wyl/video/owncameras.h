@@ -45,16 +45,11 @@ class OwnCameras {
   void NotifyCameraPlugin(const Camera& camera);
   void NotifyCameraPlugout(const Camera& camera);
 
-  void onPublishResult(int result, const std::string& deviceId);
-  void onUnpublishResult(int result, const std::string& deviceId);
-
   /// Another participant wants something of an own camera.
   void HandleResourceIndiction(const room_pdu::ResourceIndiction& body);
 
   /// The media server wants another size of a published camera. Nothing: it gets no answer.
   std::optional<int> HandleModifyResourceReq(const room_pdu::ModifyResourceReq& body);
-
-  void clear() { pubInfos_.clear(); }
 
  private:
   /// There is one camera for each side of the device, and never more than one of them in use.
@@ -73,10 +68,8 @@ class OwnCameras {
   void UpdateCameraDevice(Camera& camera, int level, const std::string& description);
   void tellData(Camera camera) const;
   void tellSwitch(CameraType type) const;
-  int changeQuality(const MediaId& media, VideoPubInfo& info, int level);
 
   const VideoParts& parts_;
-  std::map<std::string, VideoPubInfo> pubInfos_;  // By device id.
   int keepStreamTimeout_ = 0;
 };
 

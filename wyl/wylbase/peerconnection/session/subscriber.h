@@ -27,11 +27,6 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
   bool isMediaTaskRunning(const MediaId& media) const override { return parts_.resources.isAnswerDue(media); }
   std::vector<MediaId> getRemoteSubscribedIds(MediaType kind) const override;
 
-  void setRemoteUnpubed(const MediaId& media) override;
-  void ClearRecoverStreamResource(const std::string& userId) override {
-    parts_.resources.ClearRecoverStreamResource(userId);
-  }
-
   // For the session.
 
   void start() { queue_.start(); }
