@@ -53,17 +53,5 @@ TEST(PublishQualityTest, FollowsTheEngineOptionsAsFarAsTheCameraGoes) {
   }
 }
 
-TEST(PublishQualityTest, LowerQualitiesAreSmallerSlowerAndThinner) {
-  const VideoPubInfo published = {.capability = {1280, 720, 30}, .minBitrateBps = 300000, .maxBitrateBps = 1500000};
-  const VideoPubInfo normal = getVideoQualityCap(published, VideoQuality::normal);
-  EXPECT_EQ(toString(normal.capability).substr(0, 16), "[ 640 * 360, 24,");
-  EXPECT_EQ(normal.minBitrateBps, 100000);
-  EXPECT_EQ(normal.maxBitrateBps, 500000);
-  const VideoPubInfo low = getVideoQualityCap(published, VideoQuality::low);
-  EXPECT_EQ(toString(low.capability).substr(0, 16), "[ 320 * 180, 24,");
-  EXPECT_EQ(low.minBitrateBps, 37500);
-  EXPECT_EQ(low.maxBitrateBps, 187500);
-}
-
 }  // namespace
 }  // namespace rtcimp

@@ -44,20 +44,4 @@ int CheckStreamResolutions(const PublishVideoOptions& options) {
   return WYL_Success;
 }
 
-VideoPubInfo getVideoQualityCap(const VideoPubInfo& published, VideoQuality quality) {
-  VideoPubInfo wanted = published;
-  wanted.quality = quality;
-  if (quality == VideoQuality::high) return wanted;
-
-  const bool isNormal = quality == VideoQuality::normal;
-  CameraCapability size = published.capability;
-  size.width /= isNormal ? 2 : 4;
-  size.height /= isNormal ? 2 : 4;
-  wanted.capability = FindCapabilityByRatio(size, /*mustRatio=*/true);
-  wanted.capability.maxFPS = published.capability.maxFPS * 4 / 5;
-  wanted.minBitrateBps /= isNormal ? 3 : 8;
-  wanted.maxBitrateBps /= isNormal ? 3 : 8;
-  return wanted;
-}
-
 }  // namespace rtcimp

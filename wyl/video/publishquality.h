@@ -15,17 +15,6 @@ qelv::wyl::PublishVideoOptions GetDefaultPublishQuality(const RoomServices& room
 /// `WYL_Error_Video_NotSupportResolution` when one of the streams has a size that the kit does not know.
 int CheckStreamResolutions(const qelv::wyl::PublishVideoOptions& options);
 
-/// How a published camera is sent.
-struct VideoPubInfo {
-  qelv::wyl::CameraCapability capability;  ///< Of the main stream, as it was published.
-  int minBitrateBps = 0;
-  int maxBitrateBps = 0;
-  qelv::wyl::VideoQuality quality = qelv::wyl::VideoQuality::high;  ///< What of it is sent now.
-};
-
-/// The same camera in another quality: smaller, slower and with lower limits.
-VideoPubInfo getVideoQualityCap(const VideoPubInfo& published, qelv::wyl::VideoQuality quality);
-
 }  // namespace rtcimp
 
 #endif  // WYL_VIDEO_PUBLISHQUALITY_H_
