@@ -124,8 +124,6 @@ TEST_F(StreamFactoryTest, ShowsAnExternalInputInItsOwnSizeUnlessAnotherIsWanted)
   ASSERT_TRUE(track);
   EXPECT_TRUE(Viewer(track, 160, 120).isContent());
 
-  StopVideoCapture("film");
-  EXPECT_FALSE(input->IsRunning());
 }
 
 TEST_F(StreamFactoryTest, CapturesAScreenAtTheLeastFrameRateOfScreens) {

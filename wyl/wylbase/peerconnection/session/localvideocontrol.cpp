@@ -72,7 +72,6 @@ int LocalVideoControl::switchLocalMedia(const MediaId& from, const MediaId& to, 
   if (other && other->isPreview()) resource->setPreview(true);
   parts_.resources.Rename(resource, to);
   parts_.stats.switchMediaStatsId(from.deviceId, to.deviceId);
-  StopVideoCapture(from.captureDevice());
 
   parts_.renders.SwitchRender(from, to);
   showVideo(parts_, *resource);

@@ -57,9 +57,6 @@ void StreamResourceManager::RemoveUnused(const Resource& resource) {
   if (found == resources_.end() || found->second != resource) return;
   WYL_LOG_OF(this, INFO) << "media=" << resource->mediaId.toString();
   resources_.erase(found);
-  if (resource->isLocal() && resource->mediaId.type != MediaType::audio) {
-    StopVideoCapture(resource->mediaId.captureDevice());
-  }
 }
 
 void StreamResourceManager::Rename(const Resource& resource, const MediaId& to) {
@@ -69,9 +66,7 @@ void StreamResourceManager::Rename(const Resource& resource, const MediaId& to) 
 }
 
 void StreamResourceManager::Clear() {
-  for (const auto& [id, resource] : std::exchange(resources_, {})) {
-    if (resource->isLocal() && id.type != MediaType::audio) StopVideoCapture(id.captureDevice());
-  }
+  resources_.clear();
   mutedUsers_.clear();
   isAllMuted_ = false;
 }

@@ -171,6 +171,4 @@ int ChangeVideoQuality(const MediaTrack& track, const CameraCapability& capabili
   return WYL_Success;
 }
 
-void StopVideoCapture(const std::string& deviceId) { CaptureFactory::Instance()->StopCapture(deviceId); }
-
 }  // namespace rtcimp
