@@ -39,9 +39,6 @@ class RoomMedia final : private ConnectionSink {
 
   void HandleCandidateMsg(const room_pdu::CandidateMsg& body);
 
-  /// `ro_audio_auto_subscribe` counts for who is heard from now on.
-  void applyOptions() { session_.setAutoSubscribeAudio(options_.get<bool>(qelv::wyl::ro_audio_auto_subscribe)); }
-
   int refreshNetwork() { return session_.refreshNetwork(); }
 
   Streams& streams() { return session_; }
