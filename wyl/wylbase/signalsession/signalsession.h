@@ -129,6 +129,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   void startAttempt();
   void onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) override;
   void KeepLiving();
+  void hurry();
 
   void onReceived(std::string_view body) override;
   void HandleOpenResponse(const std::string& body);
@@ -178,6 +179,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   SignalState state_ = SignalState::init;
   rtcbase::SignalChannelPtr channel_;  // Null between two attempts.
   int64_t connectedAt_ = 0;
+  int64_t sentAt_ = 0;
   int unanswered_ = 0;  // Pings in a row.
   UnconfirmedPdus unconfirmed_;
   size_t sincePing_ = 0;  // Bytes of PDUs after the last ping.
