@@ -228,6 +228,7 @@ void MediaServer::onPacket(const std::shared_ptr<Path>& path, std::string_view p
   const auto client = path->client.lock();
   if (!client) return;
   std::string plain = client->link.receive(packet);
+  client->endWaiting();
   if (plain.empty()) return;
   isRtcp(plain) ? onRtcp(*client, plain) : onRtp(*client, RtpPacket(std::move(plain)));
 }
@@ -263,6 +264,7 @@ void MediaServer::repeatHandshake(const std::weak_ptr<MediaClient>& client) {
 
 void MediaServer::onConnected(int nodeId) {
   find(nodeId)->feedback = {};  // A new connection counts anew.
+  find(nodeId)->sendWaiting();
   connections_.add(nodeId);
   tell("client " + std::to_string(nodeId) + " has a media connection");
 }
