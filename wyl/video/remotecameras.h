@@ -27,7 +27,6 @@ class RemoteCameras {
   /// Asks the owner to publish his camera, or to end that.
   int command(const std::string& deviceId, room_pdu::ResourceOpt what) const;
 
-
   void onUserListed(const room_pdu::UserInfo& entry);
   void onUserLeft(const User& user);
 
