@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "tests/service/standinservice.h"
-#include "wyl/stream/peerfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
 #include "wyl/thread/threadmanager.h"
 #include "wyl/wylbase/peerconnection/description/descriptionobserver.h"
 #include "wyl/wylbase/peerconnection/description/mediaconfiguration.h"

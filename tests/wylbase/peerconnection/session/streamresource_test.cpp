@@ -4,8 +4,8 @@
 
 #include "tests/support/mediapair.h"
 #include "wyl/global/globalmanager.h"
-#include "wyl/stream/peerfactory.h"
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 namespace rtcimp {
 namespace {

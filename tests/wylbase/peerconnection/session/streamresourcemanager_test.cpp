@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "wyl/global/globalmanager.h"
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 namespace rtcimp {
 namespace {

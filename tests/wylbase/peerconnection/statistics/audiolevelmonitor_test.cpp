@@ -10,7 +10,7 @@
 #include "tests/support/folder.h"
 #include "tests/support/mediapair.h"
 #include "wyl/global/globalmanager.h"
-#include "wyl/stream/peerfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
 #include "wyl/thread/threadmanager.h"
 
 namespace rtcimp {

@@ -9,8 +9,8 @@
 #include "tests/support/patience.h"
 #include "tests/support/xserver.h"
 #include "wyl/global/globalmanager.h"
-#include "wyl/stream/peerfactory.h"
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 #include "tests/support/xwindow.h"  // After all others.
 

@@ -1,6 +1,6 @@
 #include "wyl/wylbase/peerconnection/description/probeoffer.h"
 
-#include "wyl/stream/peerfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
 #include "wyl/wylbase/peerconnection/description/descriptionobserver.h"
 #include "wyl/wylbase/peerconnection/description/mediaconfiguration.h"
 

@@ -4,7 +4,7 @@
 
 #include "wyl/log/log.h"
 #include "wyl/wylbase/capture/videocapturerencoded.h"
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 namespace rtcimp {
 

@@ -5,7 +5,7 @@
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/wylbase/peerconnection/session/localtracks.h"
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 namespace rtcimp {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "wyl/stream/peerfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
 
 namespace rtcimp {
 

@@ -5,8 +5,8 @@
 
 #include "absl/strings/str_cat.h"
 #include "wyl/log/log.h"
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
 #include "wyl/wylbase/peerconnection/tracks/streamlabelfactory.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 namespace rtcimp {
 

@@ -1,4 +1,4 @@
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 #include <gmock/gmock.h>
 
@@ -50,10 +50,10 @@ class Viewer : public rtc::VideoSinkInterface<webrtc::VideoFrame> {
   wyltest::Event content_;
 };
 
-class StreamFactoryTest : public testing::Test {
+class TrackFactoryTest : public testing::Test {
  protected:
-  StreamFactoryTest() { setenv("WYL_CAMERA", "synthetic", 1); }
-  ~StreamFactoryTest() override {
+  TrackFactoryTest() { setenv("WYL_CAMERA", "synthetic", 1); }
+  ~TrackFactoryTest() override {
     GlobalManager::Destroy();
     RTCOption::Instance()->beginAnew();
   }
@@ -64,7 +64,7 @@ class StreamFactoryTest : public testing::Test {
   }
 };
 
-TEST_F(StreamFactoryTest, GivesEveryTrackOfACameraItsOwnSize) {
+TEST_F(TrackFactoryTest, GivesEveryTrackOfACameraItsOwnSize) {
   CameraCapability large{1280, 720, 30}, small{320, 180, 15};
   MediaTrack main = CreateVideoTrackById("main", kCamera, large, false);
   MediaTrack assist = CreateVideoTrackById("assist", kCamera, small, false);
@@ -90,7 +90,7 @@ TEST_F(StreamFactoryTest, GivesEveryTrackOfACameraItsOwnSize) {
   EXPECT_FALSE(isOpen(kCamera));
 }
 
-TEST_F(StreamFactoryTest, OpensACameraWithWhatSuitsTheWantedPicture) {
+TEST_F(TrackFactoryTest, OpensACameraWithWhatSuitsTheWantedPicture) {
   const struct {
     CameraCapability wanted;
     bool turns;
@@ -110,7 +110,7 @@ TEST_F(StreamFactoryTest, OpensACameraWithWhatSuitsTheWantedPicture) {
   }
 }
 
-TEST_F(StreamFactoryTest, ShowsAnExternalInputInItsOwnSizeUnlessAnotherIsWanted) {
+TEST_F(TrackFactoryTest, ShowsAnExternalInputInItsOwnSizeUnlessAnotherIsWanted) {
   const auto input = SyntheticCamera::Create("film");
   input->SetExternal(true);
   CameraCapability any, small{160, 120, 15};
@@ -125,7 +125,7 @@ TEST_F(StreamFactoryTest, ShowsAnExternalInputInItsOwnSizeUnlessAnotherIsWanted)
   EXPECT_TRUE(Viewer(track, 160, 120).isContent());
 }
 
-TEST_F(StreamFactoryTest, CapturesAScreenAtTheLeastFrameRateOfScreens) {
+TEST_F(TrackFactoryTest, CapturesAScreenAtTheLeastFrameRateOfScreens) {
   CameraCapability slow{640, 360, 5}, fast{640, 360, 30};
   EXPECT_FALSE(CreateVideoTrackById("screen", "screen", slow, true));
 
@@ -137,7 +137,7 @@ TEST_F(StreamFactoryTest, CapturesAScreenAtTheLeastFrameRateOfScreens) {
   EXPECT_EQ(fast.maxFPS, 30u);
 }
 
-TEST_F(StreamFactoryTest, MakesNoTrackWithoutADevice) {
+TEST_F(TrackFactoryTest, MakesNoTrackWithoutADevice) {
   CameraCapability wanted{640, 480, 15};
   EXPECT_FALSE(CreateVideoTrackById("label", "", wanted, false));
   EXPECT_FALSE(CreateVideoTrackById("label", "unplugged", wanted, false));
@@ -145,7 +145,7 @@ TEST_F(StreamFactoryTest, MakesNoTrackWithoutADevice) {
   EXPECT_EQ(ChangeVideoQuality({}, wanted), WYL_Error_Wrong_Status);
 }
 
-TEST_F(StreamFactoryTest, ProcessesSoundAsTheEngineOptionsSay) {
+TEST_F(TrackFactoryTest, ProcessesSoundAsTheEngineOptionsSay) {
   for (const bool on : {false, true}) {
     RTCOption::Instance()->setOption(qelv::wyl::eo_audio_noiseSuppression_Enable, &on);
     const MediaTrack track = CreateAudioTrack("microphone");

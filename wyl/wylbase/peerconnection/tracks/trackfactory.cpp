@@ -1,4 +1,4 @@
-#include "wyl/wylbase/peerconnection/tracks/streamfactory.h"
+#include "wyl/wylbase/peerconnection/tracks/trackfactory.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,7 +9,7 @@
 #include "wyl/mediaext/capture/scalevideocapturer.h"
 #include "wyl/resultcode.h"
 #include "wyl/stream/cameradevice.h"
-#include "wyl/stream/peerfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
 #include "wyl/wylbase/capture/capturefactory.h"
 #include "wyl/wylbase/peerconnection/tracks/resolutionfilter.h"
 #include "wyl/wylcommon/options/rtcoption.h"

@@ -1,5 +1,5 @@
-#ifndef WYL_STREAM_PEERFACTORY_H_
-#define WYL_STREAM_PEERFACTORY_H_
+#ifndef WYL_STREAM_STREAMFACTORYADATPER_H_
+#define WYL_STREAM_STREAMFACTORYADATPER_H_
 
 #include <memory>
 
@@ -41,4 +41,4 @@ class StreamFactoryAdatper {
 
 }  // namespace rtcimp
 
-#endif  // WYL_STREAM_PEERFACTORY_H_
+#endif  // WYL_STREAM_STREAMFACTORYADATPER_H_

@@ -1,4 +1,4 @@
-#include "wyl/stream/peerfactory.h"
+#include "wyl/stream/streamfactoryadatper.h"
 
 #include <gmock/gmock.h>
 
