@@ -8,7 +8,7 @@
 #include "wyl/fakevideocapturer.h"
 #include "wyl/pdu/room_cmd_2.1.0.pb.h"
 #include "wyl/video/publishquality.h"
-#include "wyl/video/videoparts.h"
+#include "wyl/video/videocontext.h"
 
 namespace rtcimp {
 
@@ -18,7 +18,7 @@ class OwnCameras {
   using Camera = qelv::wyl::Camera;
   using CameraType = qelv::wyl::CameraType;
 
-  explicit OwnCameras(const VideoParts& parts) : parts_(parts) {}
+  explicit OwnCameras(const VideoContext& video) : video_(video) {}
 
   // What `IMVideo` says.
   int preview(const Camera& camera, qelv::wyl::IVideoRender* render);
@@ -53,7 +53,7 @@ class OwnCameras {
 
  private:
   /// There is one camera for each side of the device, and never more than one of them in use.
-  bool isFrontBack() const { return parts_.room.option<bool>(qelv::wyl::eo_default_camera_by_type); }
+  bool isFrontBack() const { return video_.room.option<bool>(qelv::wyl::eo_default_camera_by_type); }
   void SwitchDefaultCameraIfNeeded(const std::string& deviceId);
 
   int preview(const Camera& camera, qelv::wyl::IVideoRender* render, const VideoInput& input);
@@ -69,7 +69,7 @@ class OwnCameras {
   void tellData(Camera camera) const;
   void tellSwitch(CameraType type) const;
 
-  const VideoParts& parts_;
+  const VideoContext& video_;
   int keepStreamTimeout_ = 0;
 };
 

@@ -16,7 +16,7 @@ namespace rtcimp {
 
 /// The camera module of a room: takes calls, messages and results, and hands each to the side that it is about.
 class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
-                       private VideoParts::Application,
+                       private VideoContext::Application,
                        private ConnectionVideoSink,
                        private CameraDeviceImp::Owner {
  public:
@@ -126,7 +126,7 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   enum class Mixed { known, shown, receivedOrOwn, shownAndReceivedOrOwn };
   int mix(const std::string& deviceId, Mixed needed, int zorder = 0, std::array<float, 4> place = {});
 
-  // VideoParts::Application
+  // VideoContext::Application
   void onCameraStatusNotify(qelv::wyl::DeviceStatus status, const std::string& deviceId) override;
   void onCameraDataNotify(int level, const std::string& description, const std::string& deviceId) override;
   void onPublishCameraNotify(const Camera& camera) override;
@@ -167,7 +167,7 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   EncodedListener takeEncodedListener(const std::string& deviceId);
 
   CameraDeviceImp cameras_;
-  const VideoParts parts_;
+  const VideoContext context_;
   OwnCameras own_;
   RemoteCameras remote_;
 

@@ -1,7 +1,7 @@
 #ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_LOCALVIDEOCONTROL_H_
 #define WYL_WYLBASE_PEERCONNECTION_SESSION_LOCALVIDEOCONTROL_H_
 
-#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/session/sessioncontext.h"
 #include "wyl/wylbase/peerconnection/streams/localvideo.h"
 
 namespace rtcimp {
@@ -9,12 +9,12 @@ namespace rtcimp {
 /// What is done with own videos beside sending them.
 class LocalVideoControl final : public LocalVideo {
  public:
-  explicit LocalVideoControl(const SessionParts& parts) : parts_(parts) {}
+  explicit LocalVideoControl(const SessionContext& session) : session_(session) {}
 
   int previewMedia(const MediaId& media, qelv::wyl::IVideoRender* render, const qelv::wyl::PublishVideoOptions& options,
                    const VideoInput& input) override;
   int unpreviewMedia(const MediaId& media) override;
-  bool isPreviewing(const MediaId& media) const override { return parts_.resources.IsPreview(media); }
+  bool isPreviewing(const MediaId& media) const override { return session_.resources.IsPreview(media); }
 
   int switchLocalMedia(const MediaId& from, const MediaId& to, const VideoInput& input) override;
 
@@ -27,7 +27,7 @@ class LocalVideoControl final : public LocalVideo {
  private:
   Resource find(const MediaId& media) const;  ///< Null unless it is a local one.
 
-  const SessionParts parts_;
+  const SessionContext session_;
 };
 
 }  // namespace rtcimp

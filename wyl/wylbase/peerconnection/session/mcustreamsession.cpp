@@ -37,12 +37,12 @@ McuStreamSession::McuStreamSession(RoomServices& room)
              [this](uint32_t milliseconds) {
                if (sinks_.audio) sinks_.audio->OnTTSPlayStats(milliseconds);
              }),
-      parts_{room, connection_, resources_, requests_, renders_, taps_, stats_, sinks_},
-      publisher_(parts_),
-      subscriber_(parts_),
-      localVideo_(parts_),
-      sound_(parts_),
-      remote_(parts_, publisher_, subscriber_) {
+      context_{room, connection_, resources_, requests_, renders_, taps_, stats_, sinks_},
+      publisher_(context_),
+      subscriber_(context_),
+      localVideo_(context_),
+      sound_(context_),
+      remote_(context_, publisher_, subscriber_) {
   constexpr unsigned kAnybody = service | participant | stranger;  // Who may say what depends on whose media it is.
   handle(room_pdu::PUB_ROOM_RESOURCE_MSG, kAnybody, &McuStreamSession::HandlePubResourceMsg);
   handle(room_pdu::ROOM_RESOURCE_INFOS, kAnybody, &McuStreamSession::HandlePubResourceMsgs);

@@ -107,7 +107,7 @@ class McuStreamSession final : public RoomPartLife, public Streams, private Medi
   RenderManager renders_;
   MediaTaps taps_;
   StreamSessionStats stats_;
-  const SessionParts parts_;
+  const SessionContext context_;
 
   Publisher publisher_;
   Subscriber subscriber_;

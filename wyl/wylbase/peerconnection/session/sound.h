@@ -4,7 +4,7 @@
 #include <string>
 #include <utility>
 
-#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/session/sessioncontext.h"
 #include "wyl/wylbase/peerconnection/statistics/audiolevelmonitor.h"
 #include "wyl/wylbase/peerconnection/streams/soundcontrol.h"
 
@@ -13,19 +13,21 @@ namespace rtcimp {
 /// Mutes what is sent and received, and measures it.
 class Sound final : public SoundControl {
  public:
-  explicit Sound(const SessionParts& parts);
+  explicit Sound(const SessionContext& session);
 
   int muteMedia(const MediaId& media, bool mute) override;
-  void muteAllRemoteAudio(bool mute) override { parts_.resources.MuteAllRemoteAudio(mute); }
-  void muteUserAudio(const std::string& userId, bool mute) override { parts_.resources.SetUserAudioMute(userId, mute); }
-  bool ismuteUserAudio(const std::string& userId) const override { return parts_.resources.IsUserAudioMute(userId); }
+  void muteAllRemoteAudio(bool mute) override { session_.resources.MuteAllRemoteAudio(mute); }
+  void muteUserAudio(const std::string& userId, bool mute) override {
+    session_.resources.SetUserAudioMute(userId, mute);
+  }
+  bool ismuteUserAudio(const std::string& userId) const override { return session_.resources.IsUserAudioMute(userId); }
 
   int enableAudioMonitor(bool enable) override;
   void enableAudioOptions() override;
   bool mp4ImporterUserAudioStateStart(const std::string& userId, uint32_t interval) override {
-    return parts_.stats.startStaticTTS(userId, interval);
+    return session_.stats.startStaticTTS(userId, interval);
   }
-  void mp4ImporterUserAudioStateStop(bool isLeave) override { parts_.stats.stopStaticTTS(isLeave); }
+  void mp4ImporterUserAudioStateStop(bool isLeave) override { session_.stats.stopStaticTTS(isLeave); }
 
   // For the session.
 
@@ -35,11 +37,11 @@ class Sound final : public SoundControl {
   }
   void clear() {
     monitor_.audioMonitor(false);
-    parts_.stats.stopStaticTTS(/*reset=*/true);
+    session_.stats.stopStaticTTS(/*reset=*/true);
   }
 
  private:
-  const SessionParts parts_;
+  const SessionContext session_;
   AudioLevelMonitor monitor_;
 };
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/session/sessioncontext.h"
 #include "wyl/wylbase/peerconnection/session/streamtaskmanager.h"
 #include "wyl/wylbase/peerconnection/streams/subscriptions.h"
 
@@ -13,18 +13,18 @@ namespace rtcimp {
 /// Receives what others publish.
 class Subscriber final : public Subscriptions, private StreamTaskManager::Executor {
  public:
-  explicit Subscriber(const SessionParts& parts);
+  explicit Subscriber(const SessionContext& session);
 
   int subscribeMedia(const MediaId& media) override;
   int subscribeMediaStream(const MediaId& media, qelv::wyl::StreamType stream, int quality) override;
   int changeSubscribedVideoQuality(const MediaId& media, int quality) override;
   int unsubscribeMedia(const MediaId& media) override;
 
-  bool isSubscribed(const MediaId& media) const override { return parts_.resources.IsSubed(media); }
+  bool isSubscribed(const MediaId& media) const override { return session_.resources.IsSubed(media); }
   bool hasMediaTask(const MediaId& media, bool toEnd) const override {
     return toEnd ? queue_.hasEnd(media) : queue_.hasBeginning(media);
   }
-  bool isMediaTaskRunning(const MediaId& media) const override { return parts_.resources.isAnswerDue(media); }
+  bool isMediaTaskRunning(const MediaId& media) const override { return session_.resources.isAnswerDue(media); }
   std::vector<MediaId> getRemoteSubscribedIds(MediaType kind) const override;
 
   // For the session.
@@ -64,7 +64,7 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
   void renegotiate();
   void tell(const MediaId& media, int calls, int result) const;
 
-  const SessionParts parts_;
+  const SessionContext session_;
   StreamTaskManager queue_;
   bool hasForgotten_ = false;  // Since the last exchange.
 };

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "wyl/wylbase/peerconnection/session/sessionparts.h"
+#include "wyl/wylbase/peerconnection/session/sessioncontext.h"
 
 namespace rtcimp {
 

@@ -1,5 +1,5 @@
-#ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_SESSIONPARTS_H_
-#define WYL_WYLBASE_PEERCONNECTION_SESSION_SESSIONPARTS_H_
+#ifndef WYL_WYLBASE_PEERCONNECTION_SESSION_SESSIONCONTEXT_H_
+#define WYL_WYLBASE_PEERCONNECTION_SESSION_SESSIONCONTEXT_H_
 
 #include <memory>
 
@@ -27,7 +27,7 @@ struct MediaTaps {
 };
 
 /// What the roles of a stream session work with.
-struct SessionParts {
+struct SessionContext {
   RoomServices& room;
   MediaConnection& connection;
   StreamResourceManager& resources;
@@ -41,13 +41,13 @@ struct SessionParts {
 using Resource = std::shared_ptr<StreamResource>;
 
 /// Renders show the first track of a video.
-inline void showVideo(const SessionParts& parts, const StreamResource& resource) {
+inline void showVideo(const SessionContext& session, const StreamResource& resource) {
   const auto track = resource.getFirstTrack();
   if (!track || resource.mediaId.type == MediaType::audio) return;
-  parts.renders.NodifyVideoOn(resource.mediaId, rtc::scoped_refptr<webrtc::VideoTrackInterface>(
-                                                    static_cast<webrtc::VideoTrackInterface*>(track.get())));
+  session.renders.NodifyVideoOn(resource.mediaId, rtc::scoped_refptr<webrtc::VideoTrackInterface>(
+                                                      static_cast<webrtc::VideoTrackInterface*>(track.get())));
 }
 
 }  // namespace rtcimp
 
-#endif  // WYL_WYLBASE_PEERCONNECTION_SESSION_SESSIONPARTS_H_
+#endif  // WYL_WYLBASE_PEERCONNECTION_SESSION_SESSIONCONTEXT_H_

@@ -1,4 +1,4 @@
-#include "wyl/video/videoparts.h"
+#include "wyl/video/videocontext.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@ using qelv::wyl::Camera;
 using qelv::wyl::DeviceStatus;
 using qelv::wyl::UserStatus;
 
-MediaId VideoParts::mediaOf(const std::string& deviceId) const {
+MediaId VideoContext::mediaOf(const std::string& deviceId) const {
   const std::string owner = room.getDeviceId2UserId().GetUserId(deviceId);
   return {.userId = owner,
           .deviceId = deviceId,
@@ -16,7 +16,7 @@ MediaId VideoParts::mediaOf(const std::string& deviceId) const {
           .isself = !owner.empty() && owner == room.getSelfUser().userId};
 }
 
-void VideoParts::UpdateUserCameraStatus(const std::string& userId) const {
+void VideoContext::UpdateUserCameraStatus(const std::string& userId) const {
   const std::vector<Camera> owned = cameras.camerasOf(userId);
   const bool isOn = std::any_of(owned.begin(), owned.end(), [](const Camera& camera) {
     return camera.status == DeviceStatus::published || camera.status == DeviceStatus::muted;

@@ -1,5 +1,5 @@
-#ifndef WYL_VIDEO_VIDEOPARTS_H_
-#define WYL_VIDEO_VIDEOPARTS_H_
+#ifndef WYL_VIDEO_VIDEOCONTEXT_H_
+#define WYL_VIDEO_VIDEOCONTEXT_H_
 
 #include <string>
 
@@ -10,7 +10,7 @@
 namespace rtcimp {
 
 /// What both sides of the video module, the own cameras and those of others, work with. On "SDKThread".
-struct VideoParts {
+struct VideoContext {
   /// Its calls reach the application's listener later.
   class Application : public qelv::wyl::IMVideo::IListener {
    public:
@@ -29,4 +29,4 @@ struct VideoParts {
 
 }  // namespace rtcimp
 
-#endif  // WYL_VIDEO_VIDEOPARTS_H_
+#endif  // WYL_VIDEO_VIDEOCONTEXT_H_
