@@ -34,7 +34,7 @@ class AnnotationInternalImpTest : public testing::Test, private qelv::wyl::IMAnn
     module_.setListener(this);
     onSdkThread([this] { module_.addAnnotationModule({"board", "ben", 1000, 500, {0, 0, 500, 250}}); });
   }
-  ~AnnotationInternalImpTest() override { module_.dropListener(); }
+  ~AnnotationInternalImpTest() override { module_.close(); }
 
   template <typename Call>
   void onSdkThread(Call&& call) {

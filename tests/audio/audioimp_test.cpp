@@ -443,7 +443,7 @@ TEST_F(AudioTest, DeliversVoicesAsSamplesToOneListenerEach) {
   EXPECT_EQ(audio_.setMixerDataListener(&second, 44100, 1), WYL_Success);
   EXPECT_EQ(media_.mixSinks.size(), 1U);
 
-  audio_.dropListener();
+  audio_.close();
   EXPECT_THAT(media_.voiceSinks, IsEmpty());
   EXPECT_THAT(media_.mixSinks, IsEmpty());
 }

@@ -77,7 +77,7 @@ TEST_F(AudioDataListenerProxyTest, AListenerThatHangsLosesSoundAndNotTheMemory) 
   room_.onSdkThread([] {});
   EXPECT_EQ(listener_.pieces.size(), 100U);
   say(*proxy, 48000, 1);
-  proxy->end();
+  proxy->close();
   say(*proxy, 48000, 1);
   room_.onSdkThread([] {});
   EXPECT_LE(listener_.pieces.size(), 101U);

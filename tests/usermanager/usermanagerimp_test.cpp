@@ -55,7 +55,7 @@ class Watcher final : public RoomPartLife {
   explicit Watcher(RoomServices& room) : RoomPartLife(room) {}
   void onUserLeft(const User& user) override { left.push_back(user.userId + " " + std::to_string(user.nodeId)); }
   void UnInit() override {}
-  void dropListener() override {}
+  void close() override {}
 
   std::vector<std::string> left;
 };

@@ -137,8 +137,8 @@ void AnnotationInternalImp::onJoined(bool /*isReturn*/) {
   for (auto& [boardId, board] : boards_) board.forget();  // What was drawn as somebody else is not the own user's.
 }
 
-void AnnotationInternalImp::dropListener() {
-  RoomModuleInternal::dropListener();
+void AnnotationInternalImp::close() {
+  RoomModuleInternal::close();
   onWorkThread([this] { boards_.clear(); });
 }
 

@@ -56,7 +56,7 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
 
   // RoomPartLife
   void onJoined(bool isReturn) override;
-  void dropListener() override;
+  void close() override;
 
  private:
   template <typename Call>

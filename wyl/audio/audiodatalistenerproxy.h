@@ -31,7 +31,7 @@ class AudioDataListenerProxy final : public webrtc::AudioTrackSinkInterface,
 
   /// The listener is not called after this returns. Waits for a call that is running, unless it is on "SDKThread" or
   /// called from within one.
-  void end() { replaceListener(nullptr); }
+  void close() { replaceListener(nullptr); }
 
   void OnData(const void* samples, int bitsPerSample, int sampleRate, size_t channels,
               size_t samplesPerChannel) override;

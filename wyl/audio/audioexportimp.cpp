@@ -52,7 +52,7 @@ void AudioExportImp::stop() {
   const auto voice = std::exchange(voice_, nullptr);
   if (!voice) return;
   room_.streams().audioCallbacks().UnregisterAudioCallback(voice);
-  voice->end();
+  voice->close();
 }
 
 void AudioExportImp::UnInit() {

@@ -75,7 +75,7 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   void onUserLeft(const qelv::wyl::User& user) override;
   void onVoiceActivated() override { monitorAudioLevel(); }
   void UnInit() override;
-  void dropListener() override;
+  void close() override;
 
  private:
   using DataListener = std::shared_ptr<AudioDataListenerProxy>;

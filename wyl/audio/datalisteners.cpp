@@ -40,13 +40,13 @@ int AudioImp::registerPCMDataListener(const std::string& userId, IAudioDataListe
     voiceListeners_[userId] = next;
     return WYL_Success;
   });
-  if (former) former->end();
+  if (former) former->close();
   return result;
 }
 
 int AudioImp::unregisterPCMDataListener(const std::string& userId) {
   const DataListener former = onWorkThread([&] { return takeVoiceListener(userId); });
-  if (former) former->end();
+  if (former) former->close();
   return WYL_Success;
 }
 
@@ -63,7 +63,7 @@ int AudioImp::setMixerDataListener(IAudioDataListener* listener, unsigned sample
   if (!listener) {
     former = onWorkThread([this] { return replaceMixListener({}); });
     if (!former.listener) return WYL_Error_Wrong_Status;
-    former.listener->end();
+    former.listener->close();
     return WYL_Success;
   }
   const int result = inWorkingRoom([&]() -> int {
@@ -74,7 +74,7 @@ int AudioImp::setMixerDataListener(IAudioDataListener* listener, unsigned sample
     former = replaceMixListener(std::move(next));
     return WYL_Success;
   });
-  if (former.listener) former.listener->end();
+  if (former.listener) former.listener->close();
   return result;
 }
 
@@ -85,15 +85,15 @@ AudioImp::MixListener AudioImp::replaceMixListener(MixListener next) {
   return std::exchange(mixListener_, std::move(next));
 }
 
-void AudioImp::dropListener() {
-  RoomModuleInternal::dropListener();
+void AudioImp::close() {
+  RoomModuleInternal::close();
   std::vector<DataListener> all;
   const MixListener mix = onWorkThread([&] {
     while (!voiceListeners_.empty()) all.push_back(takeVoiceListener(voiceListeners_.begin()->first));
     return replaceMixListener({});
   });
-  if (mix.listener) mix.listener->end();
-  for (const DataListener& voice : all) voice->end();
+  if (mix.listener) mix.listener->close();
+  for (const DataListener& voice : all) voice->close();
 }
 
 }  // namespace rtcimp

@@ -43,8 +43,8 @@ void MediaRecorder::detach(Streams& streams) {
 }
 
 void MediaRecorder::end() {
-  pictures_->end();
-  sound_->end();
+  pictures_->close();
+  sound_->close();
 }
 
 // Whoever is called may end the recording: nothing of it is touched afterwards.

@@ -26,7 +26,7 @@ class MediaRecorderManager final : public qelv::wyl::IMLocalRecord, public RoomP
 
   // RoomPartLife
   void UnInit() override {}  // Recordings go on with the next stay.
-  void dropListener() override { stopRecorderAll(); }
+  void close() override { stopRecorderAll(); }
 
  private:
   using Recorder = std::shared_ptr<MediaRecorder>;

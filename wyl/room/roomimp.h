@@ -108,7 +108,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   /// Writes statistics into the log, from now on.
   void logStats() { media_.stats().enableStats(StreamSessionStats::Reader::log, true); }
   /// Leaves and forgets everything, the listeners included: as new, for the next who asks for this room.
-  void endStay();
+  void clear();
   bool isOf(const std::string& roomId, const std::string& userId) const;
 
  private:
@@ -174,7 +174,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   room_pdu::UserMsg ownUserMsg(room_pdu::UserMsgOpt how, int reason) const;
   std::string packed(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) const;
   void enter();
-  void forgetStay();
+  void clearStay();
   void awaitJoin(JoinCallback callback);
   void deliverJoinResult(int result);
   void applyOption(int option);

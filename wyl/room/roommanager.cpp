@@ -32,7 +32,7 @@ std::shared_ptr<RoomImp> RoomManager::closeRoom(const RoomImp* room) {
 
 void RoomManager::closeAllRoom() {
   WYL_LOG_OF(this, INFO) << " m_id2room=" << rooms_.size();
-  endStays();
+  clearRooms();
   rooms_.clear();
 }
 
@@ -40,8 +40,8 @@ void RoomManager::logStats() {
   for (const auto& room : rooms_) room->logStats();
 }
 
-void RoomManager::endStays() {
-  for (const auto& room : rooms_) room->endStay();
+void RoomManager::clearRooms() {
+  for (const auto& room : rooms_) room->clear();
   farewells_.clear();
 }
 

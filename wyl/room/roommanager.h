@@ -25,7 +25,7 @@ class RoomManager {
   void closeAllRoom();
 
   /// The engine is no longer initialised. Applications may still hold its rooms.
-  void endStays();
+  void clearRooms();
 
   /// For the rooms that are there; later ones look at the option.
   void logStats();

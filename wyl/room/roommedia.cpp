@@ -26,7 +26,7 @@ void RoomMedia::connect(const room_pdu::InviteRoomRep1& reply, const SignalSessi
   const bool hasServer = mode != room_pdu::p2pfree && mode != room_pdu::p2phost;
   if (!hasServer || reply.ice_ufrag().empty() || reply.ice_pwd().empty()) {
     WYL_LOG_OF(this, INFO) << "the room has no media server";
-    return leave();
+    return close();
   }
 
   EnableRsFecFieldTrial(reply.fec_suported());
@@ -57,7 +57,7 @@ McuStreamSession::Params RoomMedia::paramsFrom(const room_pdu::InviteRoomRep1& r
   return params;
 }
 
-void RoomMedia::leave() {
+void RoomMedia::close() {
   tasks_.cancelAll();
   lostAt_ = 0;
   patience_ = kPatienceToJoin;

@@ -35,7 +35,7 @@ class RoomMedia final : private ConnectionSink {
   /// The user was let in, for the first time or, with `isReturn`, anew. Without a media server's keys in the reply
   /// there is nothing to connect to.
   void connect(const room_pdu::InviteRoomRep1& reply, const SignalSession& signalling, bool isReturn);
-  void leave();
+  void close();
 
   void HandleCandidateMsg(const room_pdu::CandidateMsg& body);
 

@@ -33,7 +33,7 @@ class RoomReports final : public RoomPartLife, private UDPSignalSession::Listene
 
   void onJoined(bool isReturn) override;
   void UnInit() override {}
-  void dropListener() override {}
+  void close() override {}
 
   void startLogs(const ServerConfig::Report& config);
   void startStatistics(const ServerConfig::Report& config);

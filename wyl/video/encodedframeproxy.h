@@ -20,8 +20,8 @@ class EncodedFrameProxy final : public EncodedVideo::Sink,
     replaceListener(listener);
   }
 
-  /// As `AudioDataListenerProxy::end`.
-  void end() { replaceListener(nullptr); }
+  /// As `AudioDataListenerProxy::close`.
+  void close() { replaceListener(nullptr); }
 
   /// Before it is given another video.
   void beginAnew() { needsKeyFrame_ = true; }

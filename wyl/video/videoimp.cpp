@@ -205,13 +205,13 @@ int VideoImp::registerEncodedFrameListener(const std::string& deviceId, qelv::wy
     room_.streams().encodedVideo().RegisterVideoEncodedCallback(media, next, decode);
     return WYL_Success;
   });
-  if (former) former->end();
+  if (former) former->close();
   return result;
 }
 
 int VideoImp::unregisterEncodedFrameListener(const std::string& deviceId) {
   const EncodedListener former = onWorkThread([&] { return takeEncodedListener(deviceId); });
-  if (former) former->end();
+  if (former) former->close();
   return WYL_Success;
 }
 
@@ -372,14 +372,14 @@ void VideoImp::UnInit() {
   modifyRequests_.clear();
 }
 
-void VideoImp::dropListener() {
-  RoomModuleInternal::dropListener();
+void VideoImp::close() {
+  RoomModuleInternal::close();
   androidNotifier_.replaceListener(nullptr);
   std::vector<EncodedListener> all;
   onWorkThread([&] {
     while (!encodedListeners_.empty()) all.push_back(takeEncodedListener(encodedListeners_.begin()->first));
   });
-  for (const EncodedListener& listener : all) listener->end();
+  for (const EncodedListener& listener : all) listener->close();
 }
 
 // Messages.

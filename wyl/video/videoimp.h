@@ -102,7 +102,7 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   void onUserListed(const room_pdu::UserInfo& entry) override { remote_.onUserListed(entry); }
   void onUserLeft(const User& user) override { remote_.onUserLeft(user); }
   void UnInit() override;
-  void dropListener() override;
+  void close() override;
 
  private:
   /// Tells of capabilities with their rotation.

@@ -204,8 +204,8 @@ void WhiteboardImp::UnInit() {
   isInside_ = false;
 }
 
-void WhiteboardImp::dropListener() {
-  RoomModuleInternal::dropListener();
+void WhiteboardImp::close() {
+  RoomModuleInternal::close();
   onWorkThread([this] {
     for (const auto& [id, board] : boards_) drawings_.delAnnotationMoudle(id);
     boards_.clear();

@@ -47,7 +47,7 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
 
   void onJoined(bool isReturn) override;
   void UnInit() override;
-  void dropListener() override;
+  void close() override;
 
  private:
   struct Board {

@@ -108,7 +108,7 @@ int WYLEngineImp::start(IListener* listener, const std::function<int()>& login) 
   initModule(threads->getSdkThread(), threads->getSignalThread());
   setProcessEnd([] {
     webrtc::MutexLock lock(&instanceLock());
-    if (instance) instance->end();
+    if (instance) instance->close();
   });
   isInitialized_ = true;
   WYL_RETURN_IF_FAILED(InputPointArgValid(getWorkThread()));
@@ -150,7 +150,7 @@ int WYLEngineImp::uninit() {
     WYL_LOG_OF(this, WARNING) << "WYLEngine is already uninitialized.";
     return WYL_Success;
   }
-  onWorkThread([this] { end(); });
+  onWorkThread([this] { close(); });
   waitForRunningCallbacks();
   WYL_LOG_OF(this, INFO) << "WYLEngineImp end.";
   return WYL_Success;
@@ -161,7 +161,7 @@ void WYLEngineImp::waitForRunningCallbacks() const {
   if (signalThread && !rtc::Thread::Current()) signalThread->BlockingCall([] {});
 }
 
-void WYLEngineImp::end() {
+void WYLEngineImp::close() {
   RTC_DCHECK_RUN_ON(getWorkThread());
   working_ = false;
   tasks_.cancelAll();
@@ -169,7 +169,7 @@ void WYLEngineImp::end() {
   functions_.cancelAll();
   register_.clear();
   awaited_.clear();
-  rooms_.endStays();
+  rooms_.clearRooms();
   client_.uninitRestFul();
   ahead_.reset();
   serverConfig_ = {};

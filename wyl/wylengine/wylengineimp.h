@@ -96,7 +96,7 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
   void renewTokenLater();
 
   /// On "SDKThread": ends everything that runs, without waiting for a callback.
-  void end();
+  void close();
 
   /// Of any room, for threads of the application.
   void waitForRunningCallbacks() const;

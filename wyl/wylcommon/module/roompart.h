@@ -46,11 +46,11 @@ class RoomPartLife : public PduReceiver {
   virtual void UnInit() = 0;
 
   /// The application has left, and does not wait for results, either.
-  virtual void dropResults() {}
+  virtual void cancelResults() {}
 
   /// The room or the engine ends: no callback starts after this returns, and whatever is still open is closed. The part
   /// itself stays for as long as the application may hold it, and may be used again.
-  virtual void dropListener() = 0;
+  virtual void close() = 0;
 
  protected:
   explicit RoomPartLife(RoomServices& room) : PduReceiver(room) { room.addPart(*this); }
@@ -85,8 +85,8 @@ class RoomPart : public WithListener<Listener, RoomPartLife> {
     this->tasks_.cancelAll();
     this->callbacks_.cancelAll();
   }
-  void dropResults() override { this->results_.cancelAll(); }
-  void dropListener() override { this->replaceListener(nullptr); }
+  void cancelResults() override { this->results_.cancelAll(); }
+  void close() override { this->replaceListener(nullptr); }
 
  protected:
   explicit RoomPart(RoomServices& room)

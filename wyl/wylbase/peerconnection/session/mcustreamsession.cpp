@@ -61,7 +61,7 @@ int McuStreamSession::initlize(ConnectionSink* sink) {
 int McuStreamSession::reconnect(ConnectionSink* sink) {
   WYL_LOG_OF(this, INFO) << "sink=" << LoggedObject{sink};
   connectionSink_ = sink;
-  requests_.dropAll();
+  requests_.cancelAll();
   resources_.SaveRecoverStreamResources();  // Renders keep their last pictures meanwhile.
   taps_.update();
   returnBy_ = std::numeric_limits<int64_t>::max();
@@ -144,11 +144,11 @@ void McuStreamSession::uninitlize() {
   sound_.clear();
   connection_.close();
   remote_.clear();
-  publisher_.abandon();
-  subscriber_.abandon();
-  requests_.dropAll();
+  publisher_.close();
+  subscriber_.close();
+  requests_.cancelAll();
   renders_.DetachAllRender();
-  connection_.forgetCandidates();
+  connection_.clearCandidates();
   resources_.Clear();
   taps_.update();
   connectionSink_ = nullptr;

@@ -67,7 +67,7 @@ class MediaConnection final : private webrtc::PeerConnectionObserver {
   /// or, with `keepAnswer`, the last.
   [[nodiscard]] int open(bool keepAnswer = false);
   void close();
-  void forgetCandidates() { candidates_.forget(); }
+  void clearCandidates() { candidates_.clear(); }
 
   /// Null while closed.
   webrtc::PeerConnectionInterface* engine() const { return peerConnection_.get(); }

@@ -39,13 +39,13 @@ void MediaRequests::onReply(int id, int result) {
   request.mapped().done(result);
 }
 
-void MediaRequests::drop(int id) {
+void MediaRequests::cancel(int id) {
   if (id == 0) return;
   tasks_.cancel(id);
   waiting_.erase(id);
 }
 
-void MediaRequests::dropAll() {
+void MediaRequests::cancelAll() {
   tasks_.cancelAll();
   waiting_.clear();
 }

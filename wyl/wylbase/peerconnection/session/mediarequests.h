@@ -30,8 +30,8 @@ class MediaRequests {
   }
 
   void onReply(int id, int result);  ///< Nothing for a number that nobody waits for.
-  void drop(int id);                 ///< Nothing for 0, either.
-  void dropAll();
+  void cancel(int id);               ///< Nothing for 0, either.
+  void cancelAll();
 
   /// Shared by all sessions.
   static int NextRequestId();

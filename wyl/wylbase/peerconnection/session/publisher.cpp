@@ -124,8 +124,8 @@ void Publisher::getVideoBitrate(const std::string& deviceId, int* min, int* max)
   *max = limits.max;
 }
 
-void Publisher::abandon() {
-  queue_.abandon();
+void Publisher::close() {
+  queue_.close();
   for (const Resource& resource : sent()) answerCalls(*resource, WYL_Error_Not_Available);
   earlyLimits_.clear();
 }
@@ -293,7 +293,7 @@ void Publisher::withdraw(StreamResource& resource) {
     *message.mutable_info() = resource.mediaInfo;
     session_.room.tellServer(room_pdu::UNPUB_ROOM_RESOURCE_MSG, message);
   }
-  session_.requests.drop(std::exchange(resource.request, 0));
+  session_.requests.cancel(std::exchange(resource.request, 0));
   resource.setPubed(false);
   resource.mediaInfo.Clear();
   resource.RemoveTracksFromPeerConnection(session_.connection.engine());

@@ -43,7 +43,7 @@ class Publisher final : public Publications, private StreamTaskManager::Executor
   void start() { queue_.start(); }
   void stop() { queue_.stop(); }
   /// The session ends, and every call that waits has its result.
-  void abandon();
+  void close();
 
   /// Gives everything that is published to a new connection, before its first exchange.
   MediaConnection::Description offerAgain();

@@ -31,7 +31,7 @@ class RemoteCandidates {
   /// comes after them.
   void open(Apply apply);
   void close();
-  void forget() { known_.clear(); }
+  void clear() { known_.clear(); }
 
  private:
   struct Known {

@@ -99,7 +99,7 @@ void StreamTaskManager::run() {
   executor_.begin(beginnings);
 }
 
-void StreamTaskManager::abandon() {
+void StreamTaskManager::close() {
   tasks_.cancelAll();
   isStarted_ = false;
   run();

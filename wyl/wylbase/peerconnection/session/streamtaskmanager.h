@@ -72,7 +72,7 @@ class StreamTaskManager {
   void stop() { isStarted_ = false; }
 
   /// There will be no connection: what was to end is over, and what was to begin, too, with 1009.
-  void abandon();
+  void close();
 
  private:
   static MediaTask* find(Tasks& tasks, const MediaId& media);

@@ -96,8 +96,8 @@ void Subscriber::subscribeAgain(const StreamResource& former) {
                 .quality = former.subedQuality});
 }
 
-void Subscriber::abandon() {
-  queue_.abandon();
+void Subscriber::close() {
+  queue_.close();
   for (const Resource& resource : session_.resources.List(&StreamResource::isSubed)) {
     if (const int calls = std::exchange(resource->calls, 0)) tell(resource->mediaId, calls, WYL_Error_Not_Available);
   }
@@ -193,7 +193,7 @@ void Subscriber::onAnswer(const Resource& resource, int result) {
     resource->request = 0;
   } else {
     if (calls == 0) resource->calls = 1;  // Its owner may be connecting anew. When it is back, that is told.
-    resource->request != 0 ? release(*resource) : forget(*resource);
+    resource->request != 0 ? withdraw(*resource) : forget(*resource);
     session_.resources.RemoveUnused(resource);
     renegotiate();
   }
@@ -205,7 +205,7 @@ void Subscriber::end(const Tasks& tasks) {
     const Resource resource = session_.resources.GetStreamResource(task.mediaId);
     if (!resource || !resource->isSubed()) continue;
     const int calls = std::exchange(resource->calls, 0);
-    release(*resource);
+    withdraw(*resource);
     session_.resources.RemoveUnused(resource);
     if (calls > 0) tell(resource->mediaId, calls, WYL_Error_Not_Available);
   }
@@ -215,7 +215,7 @@ void Subscriber::end(const Tasks& tasks) {
   }
 }
 
-void Subscriber::release(StreamResource& resource) {
+void Subscriber::withdraw(StreamResource& resource) {
   room_pdu::UnsubRoomResourceMsg message;
   *message.mutable_info() = namesOf(resource, StreamType::main);
   message.set_sub_node_id(static_cast<int32_t>(session_.room.getSelfUser().nodeId));
@@ -224,7 +224,7 @@ void Subscriber::release(StreamResource& resource) {
 }
 
 void Subscriber::forget(StreamResource& resource) {
-  session_.requests.drop(std::exchange(resource.request, 0));
+  session_.requests.cancel(std::exchange(resource.request, 0));
   hasForgotten_ = true;
   deleteStreamSdp(session_.connection.answer(), sectionOf(resource.mediaId), resource.subedTrackId);
   if (resource.mediaId.type != MediaType::audio) session_.renders.NodifyVideoOff(resource.mediaId);

@@ -32,7 +32,7 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
   void start() { queue_.start(); }
   void stop() { queue_.stop(); }
   /// The session ends, and every call that waits has its result.
-  void abandon();
+  void close();
 
   /// Subscribes what is heard without a call of the application.
   void subscribeByItself(const MediaId& media);
@@ -46,7 +46,7 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
   /// After a gap nothing can be shown before a key frame, for which the media engine would ask after three seconds.
   void askForKeyFrames();
   /// Tells the room server that a media is no longer wanted. It ends with the next exchange.
-  void release(StreamResource& resource);
+  void withdraw(StreamResource& resource);
 
  private:
   using Tasks = StreamTaskManager::Tasks;
