@@ -122,7 +122,7 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   int inWorkingRoom(const std::string& deviceId, Body&& body, const char* caller = __builtin_FUNCTION());
   using RoomModuleInternal::inWorkingRoom;
 
-  /// What a video has to be before it can be mixed with others.
+  /// What a video has to be before it can be mixed with others: see videomixer.cpp.
   enum class Mixed { known, shown, receivedOrOwn, shownAndReceivedOrOwn };
   int mix(const std::string& deviceId, Mixed needed, int zorder = 0, std::array<float, 4> place = {});
 
