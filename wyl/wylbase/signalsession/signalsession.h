@@ -80,9 +80,6 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   /// For WebSocket: the path of the URL, and whether to use TLS.
   void SetWssLink(const std::string& path, bool useSsl);
 
-  /// Until a connection stands; 5 s unless set.
-  void SetConnectTimeout(int ms) { connectTimeout_ = ms; }
-
   /// After a loss the session tries to come back for `GetConnectTimeout`, and then until it has tried this often.
   void SetReconnectMaxTimes(int times) { reconnectMaxTimes_ = times; }
   /// At least three intervals of the keep-alive.
@@ -116,15 +113,20 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   int64_t GetReconnetStartTime() const { return lostAt_; }
   /// When the server last gave a sign of life, on the same clock; 0 without a connection.
   int64_t GetLastReceiveTime() const { return channel_ ? channel_->lastReceived() : 0; }
-  const std::string& GetServerAddr() const { return settings_.name; }
-  /// The one that the server gave last, for the next session.
-  const std::string& GetSignalToken() const { return settings_.signalToken; }
   /// The server's address; empty until it is known.
   std::string GetConnectedAddr() const;
   /// This end of the connection. Leaves `ip` alone when it is not known.
   void GetResolvedAddr(std::string& ip, int& port) const;
   /// Whether an HTTPS proxy is between the two.
   bool IsProxy() const { return isProxy_; }
+
+  // For programs beside the kit, which calls none of these itself.
+
+  /// Until a connection stands, from the next `Connect` on; 5 s unless set.
+  void SetConnectTimeout(int ms) { connectTimeout_ = ms; }
+  const std::string& GetServerAddr() const { return settings_.name; }
+  /// The one that the server gave last, for the next session.
+  const std::string& GetSignalToken() const { return settings_.signalToken; }
 
  private:
   explicit SignalSession(Settings settings) : settings_(std::move(settings)) {}

@@ -46,7 +46,7 @@ class Connector : public sigslot::has_slots<> {
   /// `done` is not called any more.
   void cancel();
 
-  /// Of the connections that are made from now on.
+  /// Of the connections that are made from now on. Nothing in the kit asks for it: whoever looks for a fault does.
   void logTraffic(const TrafficLog::Settings& settings) { traffic_ = settings; }
 
   /// Asks for the server's addresses once more if there is no answer yet.

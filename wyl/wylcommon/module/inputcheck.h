@@ -6,18 +6,14 @@
 
 #include "wyl/annotationtool.h"
 #include "wyl/device.h"
+#include "wyl/log/log.h"
+#include "wyl/resultcode.h"
+
+/// The answer of a check. A macro, because the log line begins with the name of the check.
+#define WYL_CHECKED(valid, severity, complaint) \
+  ((valid) ? WYL_Success : (WYL_LOG(severity) << (complaint), WYL_Error_Invalid_Arg))
 
 namespace rtcimp {
-
-/// The format of PCM that is handed to applications.
-struct CodecInst {
-  int32_t pltype;
-  char plname[32];
-  int32_t plfreq;   ///< Samples per second.
-  int32_t pacsize;  ///< Samples per packet.
-  int32_t channels;
-  int32_t rate;  ///< Bits per second.
-};
 
 /// The checks that public calls begin with: `WYL_RETURN_IF_FAILED(InputStringArgValid(roomId));`. Each answers
 /// `WYL_Success`, or logs what is wrong and answers `WYL_Error_Invalid_Arg`.
@@ -25,17 +21,9 @@ struct CodecInst {
 [[nodiscard]] int32_t InputStringArgValid(const std::string& first, const std::string& second);
 [[nodiscard]] int32_t InputPointArgValid(const void* pointer);
 [[nodiscard]] int32_t InputPointArgValid(const void* pointer, int32_t flag);
-[[nodiscard]] int32_t InputHandleArgValid(int64_t handle);
-[[nodiscard]] int32_t InputFilepathArgValid(const std::string& path);
 
 [[nodiscard]] int32_t InputDeviceArgValid(const qelv::wyl::Device& device);
 [[nodiscard]] int32_t InputCameraTypeArgValid(qelv::wyl::CameraType type);
-
-/// Sizes below 3840 x 2160 at less than 60 frames per second.
-[[nodiscard]] int32_t InputCapabilityArgValid(const qelv::wyl::CameraCapability& capability);
-
-/// 16000, 44100 and 48000 Hz, mono and stereo, in packets of 20 ms. The name does not matter.
-[[nodiscard]] int32_t InputCodecArgValid(const CodecInst& codec);
 
 /// Both bounds are allowed.
 [[nodiscard]] int32_t InputValueRange(int32_t value, int32_t minimum, int32_t maximum);

@@ -38,6 +38,19 @@ std::string s_transform(std::string_view source, Coder<Options...>* coder, std::
   return result;
 }
 
+/// The character, or "_" in place of one that is not safe in the file names of every system.
+char filename_safe_char(char character);
+
+size_t url_encode(char* buffer, size_t size, const char* source, size_t length);
+size_t url_decode(char* buffer, size_t size, const char* source, size_t length);
+
+std::string to_hex_string(std::string_view bytes);
+
+/// Writes all bytes or none, and no NUL behind them. 0 for any text that is not hex throughout.
+size_t from_hex(char* buffer, size_t size, const char* hex, size_t length);
+
+// For programs beside the kit, which calls none of these itself.
+
 /// The marker, NULs and the `unsafe` characters become the marker and two hex digits.
 size_t escape(char* buffer, size_t size, const char* source, size_t length, const char* unsafe, char marker);
 size_t unescape(char* buffer, size_t size, const char* source, size_t length, char marker);
@@ -48,12 +61,6 @@ size_t prefix_unescape(char* buffer, size_t size, const char* source, size_t len
 
 /// What is unsafe in a file name, for `escape`.
 const char* EscapeCharset();
-
-/// The character, or "_" in place of one that is not safe in the file names of every system.
-char filename_safe_char(char character);
-
-size_t url_encode(char* buffer, size_t size, const char* source, size_t length);
-size_t url_decode(char* buffer, size_t size, const char* source, size_t length);
 
 /// Beyond ASCII, HTML gets numeric references and XML the characters themselves.
 size_t html_entity_encode(char* buffer, size_t size, const char* source, size_t length);
@@ -66,11 +73,7 @@ size_t html_entity_decode(char* buffer, size_t size, const char* source, size_t 
 /// Hex coders write all or nothing. A NUL as delimiter stands for none.
 size_t to_hex(char* buffer, size_t size, const char* bytes, size_t length);
 size_t to_hex_delimited(char* buffer, size_t size, const char* bytes, size_t length, char delimiter);
-std::string to_hex_string(std::string_view bytes);
 std::string to_hex_string_delimited(std::string_view bytes, char delimiter);
-
-/// The bytes have no NUL behind them. 0 for any text that is not hex throughout.
-size_t from_hex(char* buffer, size_t size, const char* hex, size_t length);
 size_t from_hex_delimited(char* buffer, size_t size, const char* hex, size_t length, char delimiter);
 
 /// "!" for a value above 15.

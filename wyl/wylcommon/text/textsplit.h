@@ -10,11 +10,15 @@ namespace rtcbase {
 
 /// The functions that fill `fields` answer how many it holds then.
 
+/// Only the fields that are not empty.
+size_t split_tokens(std::string_view text, char delimiter, std::vector<std::string>& fields);
+
+// For programs beside the kit, which calls none of these itself.
+
 /// Every field, empty ones included: one more than there are delimiters.
 size_t split_fields(std::string_view text, char delimiter, std::vector<std::string>& fields);
 
-/// Only the fields that are not empty.
-size_t split_tokens(std::string_view text, char delimiter, std::vector<std::string>& fields);
+/// As `split_tokens`, behind what `fields` has.
 size_t split_tokens_append(std::string_view text, char delimiter, std::vector<std::string>& fields);
 
 /// As `split_tokens`, but what stands between a `start` and an `end` mark is one field.

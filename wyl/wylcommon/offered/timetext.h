@@ -1,5 +1,5 @@
-#ifndef WYL_WYLCOMMON_TEXT_TIMETEXT_H_
-#define WYL_WYLCOMMON_TEXT_TIMETEXT_H_
+#ifndef WYL_WYLCOMMON_OFFERED_TIMETEXT_H_
+#define WYL_WYLCOMMON_OFFERED_TIMETEXT_H_
 
 #include <cstdint>
 #include <string>
@@ -23,4 +23,4 @@ inline int64_t MonotonicNanos() { return rtc::TimeNanos(); }
 
 }  // namespace rtcbase
 
-#endif  // WYL_WYLCOMMON_TEXT_TIMETEXT_H_
+#endif  // WYL_WYLCOMMON_OFFERED_TIMETEXT_H_

@@ -1,4 +1,4 @@
-#include "wyl/wylcommon/text/timetext.h"
+#include "wyl/wylcommon/offered/timetext.h"
 
 #include "wyl/log/localtime.h"
 

@@ -1,4 +1,4 @@
-#include "wyl/wylbase/peerconnection/tracks/trackids.h"
+#include "wyl/wylcommon/offered/trackids.h"
 
 #include <algorithm>
 #include <utility>

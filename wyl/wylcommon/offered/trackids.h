@@ -1,5 +1,5 @@
-#ifndef WYL_WYLBASE_PEERCONNECTION_TRACKS_TRACKIDS_H_
-#define WYL_WYLBASE_PEERCONNECTION_TRACKS_TRACKIDS_H_
+#ifndef WYL_WYLCOMMON_OFFERED_TRACKIDS_H_
+#define WYL_WYLCOMMON_OFFERED_TRACKIDS_H_
 
 #include <string>
 #include <string_view>
@@ -25,4 +25,4 @@ TrackIds pareseTrackid(std::string_view modules);
 
 }  // namespace rtcimp
 
-#endif  // WYL_WYLBASE_PEERCONNECTION_TRACKS_TRACKIDS_H_
+#endif  // WYL_WYLCOMMON_OFFERED_TRACKIDS_H_

@@ -1,4 +1,4 @@
-#include "wyl/wylcommon/values/deviceidcompatibility.h"
+#include "wyl/wylcommon/offered/deviceidcompatibility.h"
 
 namespace rtcimp {
 
