@@ -5,9 +5,11 @@
 
 namespace platform {
 
-/// Makes the process one that can have views. To be called on the main thread by whatever an application may call
-/// first. After that, views and the main queue live on the loop that the main thread runs: `NSRunLoop`, or GLib's,
-/// which is Qt's, too. False when there is no display.
+/// Lets the main queue and `NSTimer` live on the loop that the main thread runs: `NSRunLoop`, or GLib's, which is Qt's,
+/// too. Needs no display. To be called on the main thread by whatever an application may call first.
+void startMainQueue();
+
+/// The same for views. False when there is no display.
 [[nodiscard]] bool startMainLoop();
 
 /// Calls `onReadable` on the main thread whenever `file` has something to read, for the life of the process. For the

@@ -39,12 +39,14 @@ namespace {
 /// What makes GLib's loop run `NSRunLoop` as often as that has something to do.
 GSource* bridge;
 
+bool hasViews = false;
+
 std::atomic<int> otherReaders{0};
 
 /// What GLib waits for on the connection.
 GPollFD connection;
 
-gboolean hasEvents(GSource* /*source*/) { return XPending(appKitDisplay()) > 0; }
+gboolean hasEvents(GSource* /*source*/) { return hasViews && XPending(appKitDisplay()) > 0; }
 
 gboolean prepare(GSource* source, gint* /*timeout*/) {
   connection.events = otherReaders > 0 ? 0 : G_IO_IN;
@@ -72,8 +74,6 @@ void bridgeToGlib() {
   static GSourceFuncs functions = {prepare, hasEvents, runOnce, nullptr, nullptr, nullptr};
   bridge = g_source_new(&functions, sizeof(GSource));
   g_source_set_can_recurse(bridge, TRUE);
-  connection.fd = ConnectionNumber(appKitDisplay());
-  g_source_add_poll(bridge, &connection);
   g_source_attach(bridge, nullptr);
 }
 
@@ -107,9 +107,18 @@ void abortOnException(NSException* exception) {
 
 }  // namespace
 
+void startMainQueue() {
+  if (bridge) return;
+  @autoreleasepool {
+    bridgeToGlib();
+    serveMainQueue();
+  }
+}
+
 bool startMainLoop() {
-  if (bridge) return true;
+  if (hasViews) return true;
   if (!hasDisplay()) return false;
+  startMainQueue();
   @autoreleasepool {
     [[NSUserDefaults standardUserDefaults] registerDefaults:@{
       @"GSX11HandlesWindowDecorations" : @(NO),  // Or it asks the window manager, and waits when there is none.
@@ -121,8 +130,9 @@ bool startMainLoop() {
     }
     ignoreMissingWindows();
     NSSetUncaughtExceptionHandler(&abortOnException);
-    bridgeToGlib();
-    startMainQueue();
+    connection.fd = ConnectionNumber(appKitDisplay());
+    g_source_add_poll(bridge, &connection);
+    hasViews = true;
   }
   return true;
 }

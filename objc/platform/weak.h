@@ -5,7 +5,7 @@
 
 namespace platform {
 
-/// The untyped half of `Weak`. May be stored and loaded on any thread, but not both at once.
+/// The untyped half of `Weak`. May be stored and loaded on any thread.
 class WeakReference {
  public:
   WeakReference() = default;

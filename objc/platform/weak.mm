@@ -22,21 +22,14 @@ class References {
     return *references;
   }
 
-  void add(id object, id* reference) {
+  void set(id* reference, id object) {
     const std::lock_guard lock(lock_);
+    if (*reference == object) return;
+    remove(reference);
+    if (!object) return;
     ++counter(object);
     references_[object].insert(reference);
     *reference = object;
-  }
-
-  void remove(id* reference) {
-    const std::lock_guard lock(lock_);
-    if (!*reference) return;
-    const auto found = references_.find(*reference);
-    found->second.erase(reference);
-    if (found->second.empty()) references_.erase(found);
-    --counter(*reference);
-    *reference = nil;
   }
 
   id retain(const id* reference) {
@@ -71,6 +64,15 @@ class References {
     if (instance().release(self)) [self dealloc];
   }
 
+  void remove(id* reference) {
+    if (!*reference) return;
+    const auto found = references_.find(*reference);
+    found->second.erase(reference);
+    if (found->second.empty()) references_.erase(found);
+    --counter(*reference);
+    *reference = nil;
+  }
+
   std::atomic<uint32_t>& counter(id object) {
     return counters_[reinterpret_cast<uintptr_t>(object) / 16 % counters_.size()];
   }
@@ -82,11 +84,7 @@ class References {
 
 }  // namespace
 
-void WeakReference::store(id object) {
-  References& references = References::instance();
-  references.remove(&object_);
-  if (object) references.add(object, &object_);
-}
+void WeakReference::store(id object) { References::instance().set(&object_, object); }
 
 id WeakReference::loadRetained() const { return References::instance().retain(&object_); }
 
