@@ -1,9 +1,11 @@
 #ifndef WYL_ENGINEOPTION_H_
 #define WYL_ENGINEOPTION_H_
 
+#ifdef __cplusplus
 #include <cstdint>
 
 namespace qelv::wyl {
+#endif
 
 /// Options of `IWYLEngine::setOption` and `getOption`. The comment names the type that the value pointer points to, and
 /// the value until one is set. Those marked with "*" stay set when the engine is released.
@@ -16,7 +18,11 @@ namespace qelv::wyl {
 ///
 ///   const qelv::wyl::CameraCapability size = {.width = 1280, .height = 720, .maxFPS = 30};
 ///   engine->setOption(qelv::wyl::eo_camera_capability_default, &size);
+#ifdef __cplusplus
 enum EngineOption : int32_t {
+#else
+enum EngineOption {
+#endif
   eo_default_camera_by_type = 0,  ///< bool, false
 
   /// CameraCapability, 320x240 at 10 frames a second: what cameras are published with. 1028 for a size that
@@ -73,6 +79,8 @@ enum EngineOption : int32_t {
   eo_auto_drop_frame_target_framerate = 2007,     ///< int32_t, 10 *, write only: so many a second remain; -1: any few
 };
 
+#ifdef __cplusplus
 }  // namespace qelv::wyl
+#endif
 
 #endif  // WYL_ENGINEOPTION_H_

@@ -1,13 +1,19 @@
 #ifndef WYL_ROOMOPTION_H_
 #define WYL_ROOMOPTION_H_
 
+#ifdef __cplusplus
 #include <cstdint>
 
 namespace qelv::wyl {
+#endif
 
 /// Options of `IRoom::setOption` and `getOption`. The comment names the type that the value pointer points to, and the
 /// value of a new room. Most count from the next join on.
+#ifdef __cplusplus
 enum RoomOption : int32_t {
+#else
+enum RoomOption {
+#endif
   ro_drop_received_media = 0,   ///< bool, false; 1 is the same option
   ro_use_dtls = 2,              ///< bool, true: media are always keyed by DTLS, false is refused
   ro_reconnect_times = 3,       ///< int32_t, 3: how often to try again at least, also when the time below is over
@@ -34,6 +40,8 @@ enum RoomOption : int32_t {
   ro_custom_server_address = 100,  ///< std::string, "": used in place of the service's room server, until `leave`
 };
 
+#ifdef __cplusplus
 }  // namespace qelv::wyl
+#endif
 
 #endif  // WYL_ROOMOPTION_H_

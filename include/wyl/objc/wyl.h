@@ -1,0 +1,43 @@
+#ifndef WYL_OBJC_WYL_H_
+#define WYL_OBJC_WYL_H_
+
+/// The whole kit for Objective-C. Needs AppKit.
+#import "wyl/objc/annotationmodel.h"
+#import "wyl/objc/colorpickerview.h"
+#import "wyl/objc/cvpixelbuffer.h"
+#import "wyl/objc/geometry.h"
+#import "wyl/objc/rtcvideoframe.h"
+#import "wyl/objc/toolview.h"
+#import "wyl/objc/wylannotaion.h"
+#import "wyl/objc/wylaudio.h"
+#import "wyl/objc/wylaudioexport.h"
+#import "wyl/objc/wylbrush.h"
+#import "wyl/objc/wylcanvasview.h"
+#import "wyl/objc/wylchat.h"
+#import "wyl/objc/wyldevice.h"
+#import "wyl/objc/wylengine.h"
+#import "wyl/objc/wylfakeaudiocapturer.h"
+#import "wyl/objc/wylfakevideocapturer.h"
+#import "wyl/objc/wylmessage.h"
+#import "wyl/objc/wylmodule.h"
+#import "wyl/objc/wylrenderadapters.h"
+#import "wyl/objc/wylroom.h"
+#import "wyl/objc/wylroominfo.h"
+#import "wyl/objc/wylscreen.h"
+#import "wyl/objc/wylstats.h"
+#import "wyl/objc/wyluser.h"
+#import "wyl/objc/wylusermanager.h"
+#import "wyl/objc/wylvideo.h"
+#import "wyl/objc/wylvideoframe.h"
+#import "wyl/objc/wylvideooption.h"
+#import "wyl/objc/wylvideorenderer.h"
+#import "wyl/objc/wylvideorendereradapter.h"
+#import "wyl/objc/wylvideoview.h"
+#import "wyl/objc/wylwhiteboard.h"
+#import "wyl/objc/wylwhiteboardinfo.h"
+
+#include "wyl/engineoption.h"
+#include "wyl/resultcode.h"
+#include "wyl/roomoption.h"
+
+#endif  // WYL_OBJC_WYL_H_
