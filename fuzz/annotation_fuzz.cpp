@@ -71,7 +71,7 @@ void take(AnnotationImp& board, const Steps& step) {
       board.clear();
       return;
     case 6:
-      board.eraseAt({step.number(0), step.number(1)});
+      board.eraseAt({step.number(0), step.number(1)}, {step.number(2), step.number(3)});
       return;
     case 7:
       board.remove(std::string(step.content));

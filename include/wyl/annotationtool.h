@@ -22,8 +22,8 @@ enum class AnnotationToolType : int32_t {
   success = 0x1000,
   failure = 0x2000,
   img = 0x4000,
-  hlight_circle = 0x8000,  ///< The laser pointer.
-  txt = 0x10000,
+  hlight_circle = 0x8000,  ///< The laser pointer. No tool of a hand: it comes as a text.
+  txt = 0x10000,           ///< As the laser pointer.
 };
 
 }  // namespace qelv::wyl

@@ -81,8 +81,7 @@ class WYL_API IMAnnotation : public IModule {
   virtual std::string getTargetId() = 0;
   /// How large it is for all who draw on it.
   virtual void setAnnotationSize(int32_t width, int32_t height) = 0;
-  /// Where it is shown here: the pointer has the coordinates of this place. For a screen let it begin at 0, 0: that
-  /// corner is not taken off on the way to others.
+  /// Where it is shown here: the pointer has the coordinates of this place.
   virtual void setDisplayRect(int32_t left, int32_t top, int32_t right, int32_t bottom) = 0;
 
   /// Begins with the mouse, which draws nothing, and a red line of width 2. 1015 before there is a place to draw on.
@@ -92,14 +91,14 @@ class WYL_API IMAnnotation : public IModule {
 
   /// 1008 for what is no single tool, 1005 for images. A mark goes when its tool is laid down.
   virtual int setCurrentType(AnnotationToolType type) = 0;
-  /// From 1 to 1000.
+  /// From 1 to 1000, whatever the size in which it is shown.
   virtual int setLineWidth(int32_t width) = 0;
   virtual int setLineArrow(LineArrowType arrow) = 0;
   virtual int setLineColor(uint8_t r, uint8_t g, uint8_t b, uint8_t a) = 0;
   virtual int setFillColor(uint8_t r, uint8_t g, uint8_t b, uint8_t a) = 0;
 
-  // The pointer. An object is there for everybody when it is let go; marks and erasers work while it moves.
-  // 1001 for an eraser beside the surface.
+  // The pointer. An object is there for everybody when it is let go; marks and erasers work while it moves. An eraser
+  // takes away what it touches of the own objects, until that is undone. 1001 for one beside the surface.
 
   virtual int TouchDown(int32_t x, int32_t y) = 0;
   virtual int MoveTo(int32_t x, int32_t y) = 0;

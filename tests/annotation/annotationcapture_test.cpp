@@ -82,6 +82,26 @@ TEST_F(AnnotationCaptureTest, DrawsOnBoards) {
   EXPECT_EQ(listed(hand_).size(), 2);
 }
 
+TEST_F(AnnotationCaptureTest, ErasesOnlyWhatItTouches) {
+  hand_->setBoardId("board");
+  hand_->start();
+  hand_->setCurrentType(AnnotationToolType::line);
+  for (const int y : {100, 200, 300}) {
+    hand_->TouchDown(10, y);
+    hand_->TouchUp(500, y);
+  }
+  room_.sent.clear();
+  hand_->setCurrentType(AnnotationToolType::eraser_line);
+  hand_->TouchDown(250, 150);
+  EXPECT_THAT(room_.sent, IsEmpty());
+  EXPECT_EQ(hand_->MoveTo(250, 250), WYL_Success);  // Fast.
+  EXPECT_EQ(room_.sent.size(), 1);
+  EXPECT_EQ(listed(hand_).size(), 2);
+  hand_->undo();
+  EXPECT_EQ(room_.sent.size(), 2);
+  EXPECT_EQ(listed(hand_).size(), 3);
+}
+
 TEST_F(AnnotationCaptureTest, DrawsOnTheScreensOfOthers) {
   hand_->setDesktop(0);
   hand_->setTargetId("screen");

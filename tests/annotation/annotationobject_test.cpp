@@ -143,21 +143,22 @@ TEST(AnnotationObjectTest, TravelsInTheCoordinatesThatAllShare) {
   const Surface flat = {.display = {0, 0, 0, 1080}, .shared = {0, 0, 960, 540}};
   const Surface same = {.display = {0, 0, 960, 540}, .shared = {0, 0, 960, 540}};
   const Surface huge = {.display = {0, 0, 1, 1}, .shared = {kLeast, kLeast, kMost, kMost}};
+  const Surface aside = {.display = {100, 200, 600, 700}, .shared = {0, 0, 1000, 1000}};
   const struct {
     Surface surface;
     tagPoint point, shared, back;
   } cases[] = {
-      {large, {100, 100}, {50, 50}, {100, 100}},  {large, {201, 301}, {101, 151}, {202, 302}},
-      {same, {201, 301}, {201, 301}, {201, 301}}, {flat, {201, 300}, {201, 150}, {201, 300}},
-      {huge, {kMost, 0}, {kMost, kMost}, {0, 0}},
+      {large, {100, 100}, {50, 50}, {100, 100}},     {large, {201, 301}, {101, 151}, {202, 302}},
+      {same, {-201, 301}, {-201, 301}, {-201, 301}}, {flat, {201, 300}, {201, 150}, {201, 300}},
+      {huge, {kMost, 0}, {kMost, kLeast}, {1, 0}},   {aside, {100, 200}, {0, 0}, {100, 200}},
   };
   for (const auto& c : cases) {
     Annotation2Point object;
     object.toolType = AnnotationToolType::line;
     object.setSurface(c.surface);
     object.end = c.point;
-    EXPECT_EQ(std::dynamic_pointer_cast<Annotation2Point>(sent(object))->end, c.shared);
-    EXPECT_EQ(std::dynamic_pointer_cast<Annotation2Point>(sent(object, c.surface))->end, c.back);
+    EXPECT_EQ(std::dynamic_pointer_cast<Annotation2Point>(sent(object))->end, Spot(c.shared));
+    EXPECT_EQ(rounded(std::dynamic_pointer_cast<Annotation2Point>(sent(object, c.surface))->end), c.back);
   }
 }
 
@@ -185,13 +186,47 @@ TEST(AnnotationObjectTest, FollowsItsSurface) {
   stroke.points = {{10, 10}, {20, 30}};
   stroke.setDisplayRect({100, 100, 200, 200});  // The first one moves nothing.
   stroke.setDisplayRect({110, 100, 310, 300});
-  EXPECT_THAT(stroke.points, testing::ElementsAre(tagPoint{20, 10}, tagPoint{30, 30}));
+  EXPECT_THAT(stroke.points, testing::ElementsAre(Spot(20, 10), Spot(30, 30)));
   stroke.setDisplayRect({0, 0, 0, 100});  // No surface.
   EXPECT_EQ(stroke.surface().display.left, 110);
 
-  stroke.setZoomMode(true);
+  stroke.moveTo({.display = {110, 100, 310, 300}, .isZoomed = true});
   stroke.setDisplayRect({110, 100, 510, 700});
-  EXPECT_THAT(stroke.points, testing::ElementsAre(tagPoint{-69, -169}, tagPoint{-49, -109}));
+  EXPECT_THAT(stroke.points, testing::ElementsAre(Spot(-70, -170), Spot(-50, -110)));
+}
+
+TEST(AnnotationObjectTest, IsTouchedWhereItIsPainted) {
+  using enum AnnotationToolType;
+  const std::string box = R"([{"x":100,"y":100},{"x":300,"y":300}])", filled = R"(,"fill_color_":{"a":255})";
+  const std::string words = R"(,"txtinfo":{"contents":["two words"]})";
+  const std::string stroke = R"([{"x":100,"y":100},{"x":300,"y":100},{"x":300,"y":300}])";
+  const struct {
+    AnnotationToolType tool;
+    std::string points, more;
+    std::vector<tagPoint> touched, missed;
+  } cases[] = {
+      {line, box, "", {{200, 200}, {95, 95}}, {{100, 300}, {220, 200}, {310, 310}}},
+      {rectangle, box, "", {{100, 200}, {305, 200}}, {{200, 200}, {320, 200}}},
+      {rectangle, box, filled, {{100, 200}, {200, 200}}, {{320, 200}}},
+      {ellipse, box, "", {{200, 100}, {271, 271}}, {{200, 200}, {110, 110}}},
+      {ellipse, box, filled, {{200, 200}}, {{110, 110}}},
+      {rhomb, box, "", {{100, 200}, {250, 250}}, {{200, 200}, {110, 110}}},
+      {arrow, box, "", {{100, 200}, {300, 200}, {250, 120}}, {{200, 200}, {100, 100}, {290, 120}}},
+      {success, box, "", {{160, 300}, {300, 100}}, {{100, 100}, {200, 200}}},
+      {failure, box, "", {{200, 200}, {300, 100}, {100, 300}}, {{100, 200}, {300, 200}}},
+      {txt, box, words, {{200, 200}}, {{320, 200}}},
+      {polyline, stroke, "", {{200, 105}, {300, 200}}, {{200, 200}, {100, 300}}},
+      {polygon, stroke, "", {{200, 105}, {200, 200}}, {{250, 150}, {100, 300}}},
+      {polygon, stroke, filled, {{250, 150}}, {{100, 300}}},
+  };
+  for (const auto& c : cases) {
+    const auto object = fromText(text(c.tool, c.points, c.more));
+    ASSERT_TRUE(object);
+    for (const tagPoint point : c.touched) EXPECT_TRUE(object->hitTest(point, point)) << int(c.tool) << " " << point.x;
+    for (const tagPoint point : c.missed) EXPECT_FALSE(object->hitTest(point, point)) << int(c.tool) << " " << point.x;
+    EXPECT_TRUE(object->hitTest({100, 50}, {300, 350})) << int(c.tool);  // Across it, without a stop.
+    EXPECT_FALSE(object->hitTest({50, 50}, {50, 350})) << int(c.tool);
+  }
 }
 
 }  // namespace

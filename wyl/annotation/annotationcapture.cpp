@@ -175,8 +175,9 @@ int AnnotationCapture::TouchDown(int32_t x, int32_t y) {
   return onDrawing([&](Drawing& drawing) -> int {
     if (tool_ == AnnotationToolType::mouse) return WYL_Success;
     stroke_ = tools_.clone({.style = style_, .surface = drawing.surface()});
-    if (auto* const shape = dynamic_cast<Annotation2Point*>(stroke_.get())) shape->start = {x, y};
+    if (auto* const shape = dynamic_cast<Annotation2Point*>(stroke_.get())) shape->start = tagPoint{x, y};
     follow({x, y});
+    lastErased_ = {x, y};
     if (isEraser(tool_)) return erase(drawing, {x, y});
     return isHighlight(tool_) ? point(drawing) : WYL_Success;
   });
@@ -202,8 +203,9 @@ int AnnotationCapture::TouchUp(int32_t x, int32_t y) {
 }
 
 int AnnotationCapture::erase(Drawing& drawing, tagPoint point) {
+  const tagPoint from = std::exchange(lastErased_, point);
   const tagRect& display = drawing.surface().display;
-  return display.isEmpty() || display.contains(point) ? drawing.eraseAt(point) : WYL_Failture;
+  return display.isEmpty() || display.contains(point) ? drawing.eraseAt(from, point) : WYL_Failture;
 }
 
 /// The stroke goes on, so what is drawn is a copy.
@@ -214,7 +216,7 @@ int AnnotationCapture::point(Drawing& drawing) {
 
 void AnnotationCapture::follow(tagPoint point) {
   if (auto* const stroke = dynamic_cast<AnnotationMultiPoint*>(stroke_.get())) {
-    if (stroke->points.empty() || stroke->points.back() != point) stroke->points.push_back(point);
+    if (stroke->points.empty() || stroke->points.back() != point) stroke->points.emplace_back(point);
   } else if (auto* const shape = dynamic_cast<Annotation2Point*>(stroke_.get())) {
     shape->end = point;
     if (isHighlight(tool_)) shape->start = point;

@@ -76,7 +76,7 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
   int changeStyle(Change&& change);
   Drawing* drawing();
 
-  static int erase(Drawing& drawing, tagPoint point);
+  int erase(Drawing& drawing, tagPoint point);
   int point(Drawing& drawing);
   void follow(tagPoint point);
 
@@ -92,6 +92,7 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
   DrawToolMap tools_;
   LineStyle style_;
   Drawing::Object stroke_;   // While the pointer is down.
+  tagPoint lastErased_;      // The pointer leaves gaps when it is fast.
   int64_t lastPointed_ = 0;  // When a mark was last moved.
 };
 

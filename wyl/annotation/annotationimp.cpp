@@ -63,15 +63,22 @@ AnnotationImp::AnnotationImp(RoomServices& room, DrawingImages& images, DrawnByt
 }
 
 void AnnotationImp::setBoard(const BoardAnnotations::Board& board) {
-  const tagPoint corner = moved({}, board.width, board.height);
+  const tagPoint corner = rounded({static_cast<double>(board.width), static_cast<double>(board.height)});
   surface_.shared = {0, 0, corner.x, corner.y};
-  if (board.display != board_.display) setDisplayRect(board.display);
+  if (board.display != board_.display) place_ = board.display;
   board_ = board;
+  followPlace();
 }
 
 void AnnotationImp::setDisplayRect(const tagRect& display) {
-  surface_.display = display;
-  history_.setDisplayRect(display);
+  if (display.isEmpty()) return;
+  place_ = display;
+  followPlace();
+}
+
+void AnnotationImp::followPlace() {
+  surface_.display = place_.isEmpty() ? surface_.shared : place_;
+  history_.setSurface(surface_);
 }
 
 void AnnotationImp::forget() {
@@ -189,8 +196,8 @@ int AnnotationImp::removeHighlight() {
   return mark ? remove(mark->annotationId) : WYL_Success;
 }
 
-int AnnotationImp::eraseAt(tagPoint point) {
-  Objects hit = history_.eraseAt(point);
+int AnnotationImp::eraseAt(tagPoint from, tagPoint to) {
+  Objects hit = history_.eraseAt(from, to);
   int result = WYL_Success;
   for (const Object& object : hit) {
     if (result == WYL_Success) result = sendRemoved(object->annotationId);

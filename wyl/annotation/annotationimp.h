@@ -54,7 +54,7 @@ class AnnotationImp final : public Drawing {
   int addImage(const std::string& file) override;
   int addFromJson(const std::string& json);
   int remove(const std::string& annotationId);
-  int eraseAt(tagPoint point) override;
+  int eraseAt(tagPoint from, tagPoint to) override;
   int removeHighlight() override;
   int undo() override;
   int redo() override;
@@ -68,6 +68,8 @@ class AnnotationImp final : public Drawing {
  private:
   enum class Operation : uint32_t { add = 1, remove = 2, update = 3 };
   using ObjectCallback = void (Listener::*)(const std::string& boardId, const Object& object);
+
+  void followPlace();
 
   int upload(const AnnotationImg& image);
   void fetchImage(const std::string& drawer, const std::string& annotationId);
@@ -95,6 +97,7 @@ class AnnotationImp final : public Drawing {
   DrawnBytes& drawnBytes_;
   BoardAnnotations::Board board_;
   Listener& listener_;
+  tagRect place_;  // Where the application shows the board; empty when in its own size.
   Surface surface_;
   ObjectHistory history_;
   bool isOwnKnown_ = false;  // What the own user has drawn is here, whatever the service remembers of it.

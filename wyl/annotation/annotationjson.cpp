@@ -55,9 +55,10 @@ tagRect toRect(const Json::Value& json) {
   return {toInt(json["left"]), toInt(json["top"]), toInt(json["right"]), toInt(json["bottom"])};
 }
 
-Json::Value toJson(const std::vector<tagPoint>& points) {
+Json::Value toJson(const std::vector<Spot>& points) {
   Json::Value json;
-  for (const tagPoint point : points) {
+  for (const Spot spot : points) {
+    const tagPoint point = rounded(spot);
     Json::Value& entry = json.append({});
     entry["x"] = point.x;
     entry["y"] = point.y;
@@ -175,14 +176,15 @@ bool AnnotationTxt::read(const Json::Value& root, const Json::Value& base) {
 
 Json::Value AnnotationImg::withBase(Json::Value base) const {
   if (image) {
+    const tagPoint corner = rounded(start), opposite = rounded(end);
     Json::Value& info = base["imginfo"];
     info["imgid"] = image->id();
     info["layer"] = image->layer();
     info["has_select"] = image->has_select();
-    info["ox"] = static_cast<double>(start.x);
-    info["oy"] = static_cast<double>(start.y);
-    info["w"] = static_cast<double>(end.x) - start.x;
-    info["h"] = static_cast<double>(end.y) - start.y;
+    info["ox"] = static_cast<double>(corner.x);
+    info["oy"] = static_cast<double>(corner.y);
+    info["w"] = static_cast<double>(opposite.x) - corner.x;
+    info["h"] = static_cast<double>(opposite.y) - corner.y;
     info["rotate"] = image->rotate();
     info["url"] = image->file_url();
     info["file"] = localFile_;

@@ -15,11 +15,12 @@ std::shared_ptr<AnnotationObject> make() {
 }
 
 /// Around all points.
-tagRect boundsOf(const std::vector<tagPoint>& points) {
+tagRect boundsOf(const std::vector<Spot>& points) {
   using Limits = std::numeric_limits<int32_t>;
   if (points.empty()) return {};
   tagRect bounds = {Limits::max(), Limits::max(), Limits::min(), Limits::min()};
-  for (const tagPoint point : points) {
+  for (const Spot spot : points) {
+    const tagPoint point = rounded(spot);
     bounds.left = std::min(bounds.left, point.x);
     bounds.top = std::min(bounds.top, point.y);
     bounds.right = std::max(bounds.right, point.x);
@@ -29,9 +30,9 @@ tagRect boundsOf(const std::vector<tagPoint>& points) {
 }
 
 /// The far edges lie outside of it.
-tagRect boxOf(tagPoint start, tagPoint end) {
+tagRect boxOf(Spot start, Spot end) {
   const tagRect bounds = boundsOf({start, end});
-  const tagPoint corner = moved({bounds.right, bounds.bottom}, 1, 1);
+  const tagPoint corner = rounded({bounds.right + 1., bounds.bottom + 1.});
   return {bounds.left, bounds.top, corner.x, corner.y};
 }
 
@@ -76,16 +77,28 @@ void AnnotationObject::update(const AnnotationObject& other) {
   share = other.share;
 }
 
+void AnnotationObject::moveTo(const Surface& surface) {
+  surface_.shared = surface.shared;
+  surface_.isZoomed = surface.isZoomed;
+  setDisplayRect(surface.display);
+}
+
 void AnnotationObject::setDisplayRect(const tagRect& display) {
   forgetText();
   if (!surface_.display.isEmpty() && !display.isEmpty() && display != surface_.display) follow(display);
   if (surface_.display.isEmpty() || !display.isEmpty()) surface_.display = display;
 }
 
-tagPoint AnnotationObject::followed(tagPoint point, const tagRect& display) const {
+Spot AnnotationObject::followed(Spot spot, const tagRect& display) const {
   const tagRect& before = surface_.display;
-  point = moved(point, int64_t{display.left} - before.left, int64_t{display.top} - before.top);
-  return surface_.isZoomed ? scaled(point, before, display) : point;
+  if (surface_.isZoomed) return scaled(spot, before, display);
+  return {spot.x + display.left - before.left, spot.y + display.top - before.top};
+}
+
+/// Lines are thin, and hands are not steady.
+bool AnnotationObject::hitTest(tagPoint from, tagPoint to) const {
+  constexpr double kNear = 8;
+  return outline().isTouched(from, to, std::max(style.width / 2., kNear));
 }
 
 void Annotation2Point::follow(const tagRect& display) {
@@ -102,18 +115,16 @@ void Annotation2Point::copyShape(const AnnotationObject& other) {
   }
 }
 
-bool AnnotationTxt::hitTest(tagPoint point) const {
-  const int32_t margin = style.width / 2;
-  if (!objectRect.contains(point, margin)) return false;
-  return style.fill.a != 0 || !objectRect.contains(point, -margin);  // Only the border, when it is not filled.
+/// Texts and images fill their box.
+Outline Annotation2Point::outline() const {
+  const bool isFilled = toolType == ToolType::txt || toolType == ToolType::img || style.fill.a != 0;
+  return {outlineOf(toolType, start, end), isFilled};
 }
 
 void AnnotationTxt::copyShape(const AnnotationObject& other) {
   Annotation2Point::copyShape(other);
   if (const auto* const shape = dynamic_cast<const AnnotationTxt*>(&other)) text = shape->text;
 }
-
-bool AnnotationImg::hitTest(tagPoint point) const { return objectRect.contains(point, style.width / 2); }
 
 void AnnotationImg::copyShape(const AnnotationObject& other) {
   Annotation2Point::copyShape(other);
@@ -135,7 +146,7 @@ void AnnotationImg::SetLocalFile(const std::string& file) {
 }
 
 void AnnotationMultiPoint::follow(const tagRect& display) {
-  for (tagPoint& point : points) point = followed(point, display);
+  for (Spot& point : points) point = followed(point, display);
   objectRect = boundsOf(points);
 }
 
@@ -144,6 +155,12 @@ void AnnotationMultiPoint::copyShape(const AnnotationObject& other) {
     points = shape->points;
     objectRect = boundsOf(points);
   }
+}
+
+Outline AnnotationMultiPoint::outline() const {
+  Outline outline = {points, style.fill.a != 0};
+  if (toolType == ToolType::polygon && !points.empty()) outline.points.push_back(points.front());
+  return outline;
 }
 
 AnnotationEraser::AnnotationEraser(Objects erased) : AnnotationEraser() {

@@ -9,6 +9,7 @@
 
 #include "wyl/annotation/drawnbytes.h"
 #include "wyl/annotation/geometry.h"
+#include "wyl/annotation/outline.h"
 #include "wyl/annotationtool.h"
 #include "wyl/imannotation.h"
 #include "wyl/pdu/room_cmd_2.1.0.pb.h"
@@ -58,16 +59,15 @@ class AnnotationObject {
 
   virtual std::shared_ptr<AnnotationObject> copy() const = 0;
 
-  /// The first surface moves nothing.
+  void moveTo(const Surface& surface);
+  /// The first one moves nothing.
   void setDisplayRect(const tagRect& display);
-  void setZoomMode(bool isZoomed) { surface_.isZoomed = isZoomed; }
   /// For a new object, which has no place yet.
   void setSurface(const Surface& surface) { surface_ = surface; }
   const Surface& surface() const { return surface_; }
 
-  /// Whether an eraser at that point hits it. Lines, shapes and strokes are hit anywhere: on a board, an eraser takes
-  /// away everything that its user has drawn.
-  virtual bool hitTest(tagPoint /*point*/) const { return true; }
+  /// Whether an eraser that moves from one point to the other touches it: its lines, or anywhere when it is filled.
+  bool hitTest(tagPoint from, tagPoint to) const;
 
   /// Takes the form, not the style, of an object of the same kind; of any other nothing.
   void CopyShapeFrom(const AnnotationObject& other);
@@ -104,12 +104,13 @@ class AnnotationObject {
   void forgetText() { text_.clear(); }
 
   virtual void copyShape(const AnnotationObject& other) = 0;
+  virtual Outline outline() const = 0;
   /// Moves and scales the shape from the present surface to that one.
   virtual void follow(const tagRect& display) = 0;
 
-  tagPoint toShared(tagPoint point) const { return scaled(point, surface_.display, surface_.shared); }
-  tagPoint toDisplay(tagPoint point) const { return scaled(point, surface_.shared, surface_.display); }
-  tagPoint followed(tagPoint point, const tagRect& display) const;
+  tagPoint toShared(Spot spot) const { return rounded(scaled(spot, surface_.display, surface_.shared)); }
+  Spot toDisplay(Spot spot) const { return scaled(spot, surface_.shared, surface_.display); }
+  Spot followed(Spot spot, const tagRect& display) const;
 
   // What all objects have.
   void CopyDataToPdu(room_pdu::AnnotationObject& message) const;
@@ -131,10 +132,11 @@ class Annotation2Point : public AnnotationObject {
   bool CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const override;
   bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) override;
 
-  tagPoint start, end;
+  Spot start, end;
 
  protected:
   void copyShape(const AnnotationObject& other) override;
+  Outline outline() const override;
   void follow(const tagRect& display) override;
   Json::Value withBase(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;
@@ -147,7 +149,6 @@ class Annotation2Point : public AnnotationObject {
 class AnnotationTxt final : public Annotation2Point {
  public:
   std::shared_ptr<AnnotationObject> copy() const override { return std::make_shared<AnnotationTxt>(*this); }
-  bool hitTest(tagPoint point) const override;
   bool CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const override;
   bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) override;
 
@@ -163,7 +164,6 @@ class AnnotationTxt final : public Annotation2Point {
 class AnnotationImg final : public Annotation2Point {
  public:
   std::shared_ptr<AnnotationObject> copy() const override { return std::make_shared<AnnotationImg>(*this); }
-  bool hitTest(tagPoint point) const override;
   /// False without an image.
   bool CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const override;
   bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) override;
@@ -190,10 +190,11 @@ class AnnotationMultiPoint final : public AnnotationObject {
   bool CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const override;
   bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) override;
 
-  std::vector<tagPoint> points;
+  std::vector<Spot> points;
 
  protected:
   void copyShape(const AnnotationObject& other) override;
+  Outline outline() const override;
   void follow(const tagRect& display) override;
   Json::Value withBase(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;
@@ -215,12 +216,12 @@ class AnnotationEraser final : public AnnotationObject {
   void showErased() const { show(true); }
   void hideErased() const { show(false); }
 
-  bool hitTest(tagPoint /*point*/) const override { return false; }
   bool CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const override;
   bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) override;
 
  protected:
   void copyShape(const AnnotationObject& /*other*/) override {}
+  Outline outline() const override { return {}; }
   void follow(const tagRect& /*display*/) override {}
   Json::Value withBase(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;

@@ -47,6 +47,10 @@ LineArrow fromPdu(room_pdu::LineArrow arrow) {
   return found != std::end(kArrows) ? found->first : LineArrow::none;
 }
 
+tagPoint moved(tagPoint point, int64_t x, int64_t y) {
+  return rounded({static_cast<double>(point.x + x), static_cast<double>(point.y + y)});
+}
+
 /// Senders give the place that a turned image would have unturned.
 bool isTurned(const room_pdu::ImgInfo& image) { return image.rotate() == 90 || image.rotate() == 270; }
 
@@ -156,7 +160,7 @@ bool AnnotationImg::CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) {
 
 bool AnnotationMultiPoint::CopyDataTo(room_pdu::UpdateAnnotationMsg& message) const {
   CopyDataToPdu(*message.mutable_annmutlipt()->mutable_objectbase());
-  for (const tagPoint point : points) *message.mutable_annmutlipt()->add_points() = toPdu(toShared(point));
+  for (const Spot point : points) *message.mutable_annmutlipt()->add_points() = toPdu(toShared(point));
   return true;
 }
 

@@ -19,7 +19,7 @@ class BoardAnnotations {
     std::string boardId;
     std::string ownerId;
     uint32_t width = 0, height = 0;  ///< Of the coordinates that all participants share.
-    tagRect display;                 ///< Where this one shows it.
+    tagRect display;                 ///< Where this one shows it; empty when in that size.
   };
 
   /// Hears what the application's own windows tell its hands.

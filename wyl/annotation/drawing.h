@@ -23,8 +23,8 @@ class Drawing {
   virtual int add(const Object& object) = 0;
   /// Uploads an image; it is there when that is done.
   virtual int addImage(const std::string& file) = 0;
-  /// What is at that point.
-  virtual int eraseAt(tagPoint point) = 0;
+  /// What is on the way from one point to the other.
+  virtual int eraseAt(tagPoint from, tagPoint to) = 0;
   virtual int removeHighlight() = 0;
   virtual int undo() = 0;
   virtual int redo() = 0;

@@ -7,27 +7,23 @@
 namespace rtcimp {
 namespace {
 
-using Limits = std::numeric_limits<int32_t>;
-
 int32_t toCoordinate(double value) {
-  return static_cast<int32_t>(std::clamp<double>(value, Limits::min(), Limits::max()));
+  using Limits = std::numeric_limits<int32_t>;
+  return static_cast<int32_t>(std::clamp<double>(std::floor(value + 0.5), Limits::min(), Limits::max()));
 }
 
-/// Grows or shrinks away from `origin`.
-int32_t scaled(int32_t value, int32_t origin, int64_t from, int64_t to) {
-  if (from == to || from == 0 || to == 0) return value;
-  const double factor = static_cast<double>(to) / static_cast<double>(from);
-  return toCoordinate((static_cast<double>(value) - origin) * factor + origin + 0.5);
+double scaled(double value, int32_t from, int64_t fromSize, int32_t to, int64_t toSize) {
+  if (fromSize == 0 || toSize == 0) return value;
+  return (value - from) * static_cast<double>(toSize) / static_cast<double>(fromSize) + to;
 }
 
 }  // namespace
 
-tagPoint scaled(tagPoint point, const tagRect& from, const tagRect& to) {
-  return {scaled(point.x, to.left, from.width(), to.width()), scaled(point.y, to.top, from.height(), to.height())};
-}
+tagPoint rounded(Spot spot) { return {toCoordinate(spot.x), toCoordinate(spot.y)}; }
 
-tagPoint moved(tagPoint point, int64_t x, int64_t y) {
-  return {toCoordinate(static_cast<double>(point.x + x)), toCoordinate(static_cast<double>(point.y + y))};
+Spot scaled(Spot spot, const tagRect& from, const tagRect& to) {
+  return {scaled(spot.x, from.left, from.width(), to.left, to.width()),
+          scaled(spot.y, from.top, from.height(), to.top, to.height())};
 }
 
 }  // namespace rtcimp

@@ -12,6 +12,18 @@ struct tagPoint {
   bool operator==(const tagPoint&) const = default;
 };
 
+/// Between the points: what is shown in other sizes again and again stays where it was drawn.
+struct Spot {
+  constexpr Spot() = default;
+  constexpr Spot(double x, double y) : x(x), y(y) {}
+  constexpr Spot(tagPoint point) : x(point.x), y(point.y) {}  // NOLINT(google-explicit-constructor): nothing is lost.
+
+  double x = 0;
+  double y = 0;
+
+  bool operator==(const Spot&) const = default;
+};
+
 /// `y` grows downwards.
 struct tagRect {
   int32_t left = 0;
@@ -24,20 +36,18 @@ struct tagRect {
   int64_t height() const { return int64_t{bottom} - top; }
   bool isEmpty() const { return width() == 0 || height() == 0; }
 
-  /// Whether the point is in it, or at most `margin` beside it.
-  bool contains(tagPoint point, int64_t margin = 0) const {
-    return point.x >= left - margin && point.x <= right + margin && point.y >= top - margin &&
-           point.y <= bottom + margin;
+  bool contains(tagPoint point) const {
+    return point.x >= left && point.x <= right && point.y >= top && point.y <= bottom;
   }
 
   bool operator==(const tagRect&) const = default;
 };
 
-/// Where a point of a surface of the size of `from` is on one like `to`. An empty rectangle scales nothing, and what
-/// would be too far away stays at the end of the numbers.
-tagPoint scaled(tagPoint point, const tagRect& from, const tagRect& to);
+/// The nearest point. What is too far away stays at the end of the numbers.
+tagPoint rounded(Spot spot);
 
-tagPoint moved(tagPoint point, int64_t x, int64_t y);
+/// Where a spot on the surface `from` is on `to`. Beside or above an empty one there is nothing to scale.
+Spot scaled(Spot spot, const tagRect& from, const tagRect& to);
 
 }  // namespace rtcimp
 

@@ -214,23 +214,20 @@ void ObjectHistory::forEach(Change&& change) {
   const auto inDrawing = [&change](const Drawing& drawing) {
     std::ranges::for_each(drawing.shown.all(), change);
     std::ranges::for_each(drawing.undone.all(), change);
+    if (drawing.highlight) change(drawing.highlight);
   };
   inDrawing(mine_);
   for (const auto& [userId, drawing] : others_) inDrawing(drawing);
 }
 
-void ObjectHistory::setDisplayRect(const tagRect& display) {
-  forEach([&display](const Object& object) { object->setDisplayRect(display); });
+void ObjectHistory::setSurface(const Surface& surface) {
+  forEach([&surface](const Object& object) { object->moveTo(surface); });
 }
 
-void ObjectHistory::setZoomMode(bool isZoomed) {
-  forEach([isZoomed](const Object& object) { object->setZoomMode(isZoomed); });
-}
-
-Objects ObjectHistory::eraseAt(tagPoint point) {
+Objects ObjectHistory::eraseAt(tagPoint from, tagPoint to) {
   Objects hit;
   std::ranges::copy_if(mine_.shown.all(), std::back_inserter(hit),
-                       [point](const Object& object) { return object->isShown && object->hitTest(point); });
+                       [&](const Object& object) { return object->isShown && object->hitTest(from, to); });
   std::ranges::sort(hit, {}, [](const Object& object) { return object->sequence; });
   for (const Object& object : hit) object->isShown = false;
   return hit;

@@ -64,12 +64,12 @@ class ObjectHistory {
   Objects getOtherAnnotation() const;
   Objects getHighlights() const;
 
-  /// Also of what is undone, so that it comes back in the right place.
-  void setDisplayRect(const tagRect& display);
-  void setZoomMode(bool isZoomed);
+  /// Moves everything there, also what is undone, so that it comes back in the right place.
+  void setSurface(const Surface& surface);
 
-  /// Hides the own objects at that point, and answers them in the order in which they were drawn.
-  Objects eraseAt(tagPoint point);
+  /// Hides the own objects on the way from one point to the other, and answers them in the order in which they were
+  /// drawn.
+  Objects eraseAt(tagPoint from, tagPoint to);
 
  private:
   struct Drawing {

@@ -41,12 +41,12 @@ void ScreenDrawing::setAnnotationSize(int32_t width, int32_t height) {
 
 void ScreenDrawing::setDisplayRect(const tagRect& display) {
   surface_.display = display;
-  history_.setDisplayRect(display);
+  history_.setSurface(surface_);
 }
 
 void ScreenDrawing::setZoomMode(bool isZoomed) {
   surface_.isZoomed = isZoomed;
-  history_.setZoomMode(isZoomed);
+  history_.setSurface(surface_);
 }
 
 bool ScreenDrawing::isSelfTarget() const { return targetUserId.empty() || targetUserId == room_.getSelfUser().userId; }
@@ -61,8 +61,8 @@ int ScreenDrawing::add(const Object& object) {
   return WYL_Success;
 }
 
-int ScreenDrawing::eraseAt(tagPoint point) {
-  ObjectHistory::Objects hit = history_.eraseAt(point);
+int ScreenDrawing::eraseAt(tagPoint from, tagPoint to) {
+  ObjectHistory::Objects hit = history_.eraseAt(from, to);
   if (hit.empty()) return WYL_Success;
   const auto eraser = std::make_shared<AnnotationEraser>(std::move(hit));
   const int result = add(eraser);

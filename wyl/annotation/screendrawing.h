@@ -22,7 +22,7 @@ class ScreenDrawing final : public Drawing {
   const Surface& surface() const override { return surface_; }
   int add(const Object& object) override;
   int addImage(const std::string& /*file*/) override { return kBoardFailure; }
-  int eraseAt(tagPoint point) override;
+  int eraseAt(tagPoint from, tagPoint to) override;
   int removeHighlight() override;
   int undo() override { return kBoardFailure; }
   int redo() override { return kBoardFailure; }
