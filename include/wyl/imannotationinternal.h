@@ -27,9 +27,10 @@ using AnnotationObjectPtr = std::shared_ptr<const rtcimp::AnnotationObject>;
 ///   {"annotationbase": {"tool_type_": 2, "line_width_": 3, "line_color_": {"r": 255, "g": 0, "b": 0, "a": 255}},
 ///    "points": [{"x": 10, "y": 10}, {"x": 200, "y": 80}]}
 ///
-/// is a line. Every text that the kit hands out shows all members that there are; of those that it is given, missing
-/// ones are 0 or empty: a colour without "a" cannot be seen. A pen stroke has more points. A text has a box from the
-/// first to the last point, and in its "annotationbase"
+/// is a line, in the coordinates of the place where the board is shown (`setDisplayRect`). Every text that the kit
+/// hands out shows all members that there are; of those that it is given, missing ones are 0 or empty: a colour without
+/// "a" cannot be seen. A pen stroke has more points. A text has a box from the first to the last point, and in its
+/// "annotationbase"
 ///
 ///   "txtinfo": {"font_size": 12, "fontColor": {"r": 0, "g": 0, "b": 0, "a": 255}, "contents": ["a line"]}
 ///
@@ -100,8 +101,8 @@ class WYL_API IMAnnotationInternal : public IModule {
   /// the others.
   virtual int getAnnotationList(const std::string& boardId, std::vector<std::string>& jsons) = 0;
 
-  /// Where the application shows the board: texts have the coordinates of this place. The first call counts from the
-  /// size of the board.
+  /// Where the application shows the board, which is at first in its own size. Texts have the coordinates of this place
+  /// and follow it; line widths and text sizes are the same in every place.
   virtual int setDisplayRect(const std::string& boardId, int32_t left, int32_t top, int32_t right, int32_t bottom) = 0;
 
   /// Has no effect: the application paints.

@@ -122,7 +122,7 @@ TEST_F(AnnotationInternalImpTest, TellsTheOthersWhatTheOwnUserDoes) {
 
   EXPECT_EQ(module_.addAnnotationStr("board", text("1")), WYL_Success);
   EXPECT_THAT(sent(), ElementsAre("1 2 1"));
-  EXPECT_EQ(last_.ann2pt().end().x(), 30);  // Texts that do not say where they are from use what all share.
+  EXPECT_EQ(last_.ann2pt().end().x(), 60);  // Texts have the coordinates of the place where the board is shown.
   EXPECT_EQ(last_.ann2pt().objectbase().owneruserid(), "anna");
   EXPECT_EQ(module_.addAnnotationStr("board", text("2", AnnotationToolType::polygon, "[{},{},{}]")), WYL_Success);
   EXPECT_EQ(module_.removeAnnotationObj("board", "1"), WYL_Success);
@@ -358,6 +358,40 @@ TEST_F(AnnotationInternalImpTest, ShowsBoardsWhereTheApplicationWants) {
   EXPECT_THAT(sent(), ElementsAre(testing::StartsWith("1 2 ")));
   EXPECT_NE(last_.annotationid(), "1");
   EXPECT_EQ(last_.ann2pt().end().x(), 20);
+
+  // In a small window, nothing of it is lost.
+  module_.addAnnotationStr("board", text("2", AnnotationToolType::line, R"([{"x":7,"y":9},{"x":1003,"y":705}])"));
+  sent();
+  for (const int size : {3, 700, 2000}) module_.setDisplayRect("board", 10, 20, 10 + size, 20 + size / 2);
+  jsons.clear();
+  module_.getAnnotationList("board", jsons);
+  EXPECT_THAT(jsons, testing::Contains(testing::HasSubstr(R"("points":[{"x":17,"y":29},{"x":1013,"y":725}])")));
+}
+
+TEST_F(AnnotationInternalImpTest, DrawingsGrowWithTheirBoard) {
+  const auto points = [this] {
+    std::vector<std::string> jsons;
+    module_.getAnnotationList("board", jsons);
+    return jsons.empty() ? "" : jsons[0].substr(jsons[0].find("\"points\""));
+  };
+  const auto resize = [this](uint32_t size) {
+    onSdkThread([&] { module_.addAnnotationModule({"board", "ben", size, size, {}}); });
+  };
+  const auto sendAgain = [this] {
+    module_.undo("board");
+    module_.redo("board");
+    sent();
+    return last_.ann2pt().end().x();
+  };
+  resize(1000);
+  module_.addAnnotationStr("board", text("1", AnnotationToolType::line, R"([{},{"x":1000,"y":1000}])"));
+  resize(2000);
+  EXPECT_EQ(points(), R"("points":[{"x":0,"y":0},{"x":2000,"y":2000}]})");
+  EXPECT_EQ(sendAgain(), 2000);
+  module_.setDisplayRect("board", 0, 0, 500, 500);
+  resize(4000);
+  EXPECT_EQ(points(), R"("points":[{"x":0,"y":0},{"x":500,"y":500}]})");
+  EXPECT_EQ(sendAgain(), 4000);
 }
 
 }  // namespace

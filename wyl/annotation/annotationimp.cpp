@@ -94,10 +94,9 @@ int AnnotationImp::addFromJson(const std::string& json) {
   const Object object = AnnotationObject::Create(AnnotationObject::checkToolType(json));
   if (!object || !object->CopyDataFromJson(json)) return kBoardFailure;
 
-  // The text says where its coordinates are from. If it does not, they are those that all share.
-  const Surface told = object->surface();
-  const bool isShared = told.display.isEmpty() || told.display == told.shared;
-  object->setSurface({isShared ? surface_.shared : told.display, surface_.shared, /*isZoomed=*/true});
+  // The text may say where its coordinates are from. If it does not, they are from where the board is shown.
+  const tagRect told = object->surface().display;
+  object->setSurface({told.isEmpty() ? surface_.display : told, surface_.shared, /*isZoomed=*/true});
   object->setDisplayRect(surface_.display);
   return add(object);
 }

@@ -267,15 +267,22 @@ WhiteboardImp::Board& WhiteboardImp::add(const Whiteboard& record) {
 void WhiteboardImp::takeRecord(Board& board, Whiteboard record) {
   record.boardId = board.record.boardId;
   record.ownerId = board.record.ownerId;
-  if (record.bgUrl.empty()) record.bgUrl = board.record.bgUrl;
+  const Whiteboard& known = board.record;
+  if (record.bgUrl.empty()) record.bgUrl = known.bgUrl;
+  if (record.width == 0 || record.height == 0) {
+    record.width = known.width;
+    record.height = known.height;
+  }
+  const bool isAsListed = record.displayWidth == known.width && record.displayHeight == known.height;
+  if (isAsListed && known.displayWidth == 0) record.displayWidth = record.displayHeight = 0;  // Goes on following it.
   board.record = std::move(record);
   allowDrawing(board.record);
 }
 
 void WhiteboardImp::allowDrawing(const Whiteboard& record) {
-  const Whiteboard board = withDisplay(record);
-  const tagRect display = {0, 0, toCoordinate(board.displayWidth), toCoordinate(board.displayHeight)};
-  drawings_.addAnnotationModule({board.boardId, board.ownerId, board.width, board.height, display});
+  const tagRect display = {0, 0, toCoordinate(record.displayWidth), toCoordinate(record.displayHeight)};
+  drawings_.addAnnotationModule(
+      {record.boardId, record.ownerId, record.width, record.height, display.isEmpty() ? tagRect() : display});
 }
 
 /// Of an own board that was created with a file.
@@ -328,11 +335,13 @@ bool WhiteboardImp::tellRoom(Board& board) {
   if (board.isRemoved || (isOwnBoard && !board.isAnnounced && board.upload && board.isFirstTry)) return true;
   if (removals_.contains(board.record.boardId)) return false;  // That comes first.
   if (isOwnBoard && !board.isAnnounced) {
+    allowDrawing(board.record);  // In the size that the others are told.
     if (!send(BoardOperation::add, board.record)) return false;
     board.isAnnounced = board.isKnown = true;
     drawings_.SendWhiteAnnoData(board.record.boardId);
   }
   if (board.hasNews && hasCaughtUp_) {
+    allowDrawing(board.record);
     if (!send(BoardOperation::update, board.record)) return false;
     board.hasNews = false;
   }
