@@ -20,3 +20,11 @@ target_compile_options(wylsdk::gnustep INTERFACE
   -fobjc-runtime=gcc -Werror=objc-method-access -idirafter${runtime_headers}>)
 target_include_directories(wylsdk::gnustep SYSTEM INTERFACE /usr/include/GNUstep)
 target_link_libraries(wylsdk::gnustep INTERFACE gnustep-gui gnustep-base objc)
+
+# How programs find their libraries, which CMake knows of C and C++ only.
+foreach(language OBJC OBJCXX)
+  foreach(kind EXECUTABLE SHARED_LIBRARY)
+    set(CMAKE_${kind}_RUNTIME_${language}_FLAG -Wl,-rpath,)
+    set(CMAKE_${kind}_RUNTIME_${language}_FLAG_SEP :)
+  endforeach()
+endforeach()

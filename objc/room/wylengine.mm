@@ -203,8 +203,11 @@ IWYLEngine& native() { return *IWYLEngine::Instance(); }
   return text ? native().findRooms(callId, toCpp(text)) : -1;
 }
 - (NSInteger)scheduleRoom:(WYLRoomInfo*)roomInfo {
+  if (!roomInfo) return -1;
+  RoomInfo room = [roomInfo toCpp];
+  if (room.roomTopic.empty()) room.roomTopic = room.roomName;  // The service keeps one of them.
   uint32_t callId = 0;
-  return roomInfo ? native().scheduleRoom(callId, [roomInfo toCpp]) : -1;
+  return native().scheduleRoom(callId, room);
 }
 - (NSInteger)cancelRoom:(NSString*)roomId {
   uint32_t callId = 0;

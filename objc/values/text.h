@@ -11,7 +11,7 @@ namespace values {
 /// application that puts it into an array.
 NSString* toObjC(const std::string& text);
 
-/// Empty for nil. Half a character, as cutting a text leaves it, becomes a question mark.
+/// Empty for nil. Half a character, as cutting a text can leave it, is left out.
 std::string toCpp(NSString* text);
 
 }  // namespace values

@@ -31,6 +31,17 @@ TEST(ExamplesTest, HelloIsHeard) {
   EXPECT_TRUE(service.room("lobby").users().empty());
 }
 
+TEST(ExamplesTest, CallersInObjectiveCGreetEachOther) {
+  StandInService service;
+  std::vector<FILE*> callers;
+  for (const char* const name : {" anna", " bob"}) {
+    callers.push_back(popen((OBJC_CALL + (" " + service.url()) + name).c_str(), "w"));
+  }
+  for (int i = 0; i < 2; ++i) service.room().next(room_pdu::PRIVATE_TEXT_MSG);
+  for (FILE* const caller : callers) EXPECT_EQ(pclose(caller), 0);  // Its input ends.
+  EXPECT_TRUE(service.room("lobby").users().empty());
+}
+
 TEST(ExamplesTest, EndWithWhatIsRefusedAtOnce) {
   const StandInService service;
   EXPECT_NE(run(HELLO, "http://"), 0);
