@@ -1,5 +1,7 @@
 #import "wyl/objc/wylwhiteboardinfo.h"
 
+#include <cmath>
+
 #include "objc/values/copier.h"
 
 using qelv::wyl::tagColor;
@@ -10,7 +12,7 @@ namespace {
 /// Nil for a colour that has no such parts, as a pattern.
 NSColor* withParts(NSColor* color) { return [color colorUsingColorSpaceName:NSCalibratedRGBColorSpace]; }
 
-uint8_t toByte(CGFloat part) { return static_cast<uint8_t>(part * 255 + 0.5); }
+uint8_t toByte(CGFloat part) { return static_cast<uint8_t>(std::lround(part * 255)); }
 
 }  // namespace
 
