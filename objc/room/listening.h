@@ -16,7 +16,7 @@ class Listeners {
   class Member {
    public:
     virtual ~Member() = default;
-    /// Waits for a callback that is running.
+    /// Waits for a callback that is running. The next one finds the stay ended.
     virtual void settle() = 0;
     /// Ends what the member listens to, for good.
     virtual void withdraw() = 0;
@@ -29,8 +29,8 @@ class Listeners {
 
   /// Nobody is told anything more of this stay.
   void endStay() {
-    for (Member* const member : members_) member->settle();
     stay_->end();
+    for (Member* const member : members_) member->settle();
   }
 
   /// The room ends.
