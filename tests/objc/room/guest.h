@@ -7,12 +7,14 @@
 #include <string>
 #include <vector>
 
+#import "wyl/objc/wylaudio.h"
 #import "wyl/objc/wylchat.h"
 #import "wyl/objc/wylengine.h"
 #import "wyl/objc/wylroom.h"
 
 /// A delegate for everything, who writes down what he is told, as "onUserJoinNotify: bob".
-@interface Guest : NSObject <WYLEngineDelegate, WYLRoomDelegate, WYLUserManagerDelegate, WYLChatDelegate> {
+@interface Guest
+    : NSObject <WYLEngineDelegate, WYLRoomDelegate, WYLUserManagerDelegate, WYLChatDelegate, WYLAudioDelegate> {
  @private
   struct GuestParts* parts_;
 }

@@ -143,6 +143,25 @@ struct GuestParts {
   [self add:_cmd, message.message, message.fromId, nil];
 }
 
+- (void)onMicrophoneStatusNotify:(uint32_t)status fromUser:(NSString*)userId {
+  [self add:_cmd, [@(status) stringValue], userId, nil];
+}
+- (void)onAudioLevelMonitorNotify:(WYLAudioInfo*)levels {
+  [self add:_cmd, [[levels.activeStreams allKeys] componentsJoinedByString:@" "], nil];
+}
+- (void)onOpenMicrophoneResult:(NSInteger)result {
+  [self add:_cmd, [@(result) stringValue], nil];
+}
+- (void)onCloseMicrophoneResult:(NSInteger)result {
+  [self add:_cmd, [@(result) stringValue], nil];
+}
+- (void)onMediaPlayNotify:(NSString*)roomId playId:(NSString*)playId userId:(NSString*)userId status:(uint32_t)status {
+  [self add:_cmd, roomId, playId, userId, [@(status) stringValue], nil];
+}
+- (void)onMediaPlayNotify:(uint32_t)milliseconds {
+  [self add:_cmd, nil];
+}
+
 @end
 
 namespace wyltest {

@@ -4,6 +4,8 @@
 
 #include "objc/values/copier.h"
 #include "objc/values/text.h"
+#import "wyl/objc/wylaudio.h"
+#import "wyl/objc/wyldevice.h"
 #import "wyl/objc/wylmessage.h"
 #import "wyl/objc/wylroominfo.h"
 #import "wyl/objc/wylstats.h"
@@ -145,6 +147,68 @@ TEST_F(ValuesTest, MessagesFromOneUserAtOneTimeAreEqual) {
   EXPECT_EQ([one.timestamp timeIntervalSince1970], 4'294'967'295);
   EXPECT_EQ(([[NSSet setWithObjects:one, other, nil] count]), 1u);
   EXPECT_FALSE([one isEqual:[[[WYLMessage alloc] initWithFromId:@"ann" fromName:@"" message:@"1"] autorelease]]);
+}
+
+TEST_F(ValuesTest, ACameraGoesThereAndBack) {
+  Camera camera;
+  camera.id = "1";
+  camera.name = "Front";
+  camera.status = DeviceStatus::muted;
+  camera.level = -1;
+  camera.description = "on the desk";
+  camera.deviceQualities = VideoDeviceOptions(0x80000007);
+  camera.publishedQualities = PublishVideoOptions(0x80000001);
+  camera.publishedQualities.mainStreamCap = {1280, 720, 30, 90, 1.5, 0, 50, 100};
+  camera.type = CameraType::back;
+  WYLCamera* const object = toObjC<WYLCamera>(camera);
+  EXPECT_EQ(object.level, -1);
+  const Camera back = [object toCpp];
+  EXPECT_EQ(toString(back), toString(camera));
+  EXPECT_EQ(back.level, -1);
+  EXPECT_EQ(back.description, camera.description);
+  EXPECT_EQ(back.deviceQualities.optionset, camera.deviceQualities.optionset);
+  EXPECT_EQ(toString(back.publishedQualities), toString(camera.publishedQualities));
+  EXPECT_EQ(back.publishedQualities.mainStreamCap.catx, 1.5);
+
+  WYLCamera* const own = [[[WYLCamera alloc] initWithDeviceId:@"1" name:@"Mine"] autorelease];
+  EXPECT_EQ(([[NSSet setWithObjects:own, object, nil] count]), 1u);
+  EXPECT_EQ([own toCpp].name, "Mine");
+  EXPECT_EQ([own toCpp].publishedQualities.optionset, 0u);
+  [own setNewId:nil];
+  EXPECT_TRUE(![own isValid] && [own toCpp].id.empty());
+}
+
+TEST_F(ValuesTest, VideoOptionsFollowTheRulesOfTheKit) {
+  const CameraCapability part = {640, 480, 15, 0, -1, 20, 30, 40};
+  WYLCameraCapability* const capability = toObjC<WYLCameraCapability>(part);
+  EXPECT_EQ(toString([capability toCpp]), toString(part));
+  EXPECT_EQ([capability toCpp].catx, -1);
+  EXPECT_TRUE([capability isEqual:[[[WYLCameraCapability alloc] initWithWidth:640 height:480 fps:15] autorelease]]);
+
+  WYLVideoDeviceOptions* const offered = [[[WYLVideoDeviceOptions alloc] init] autorelease];
+  EXPECT_EQ([[offered getCapabilities] count], 0u);
+  EXPECT_EQ([offered setCapabilities:@[ capability ]], 0);
+  VideoDeviceOptions expected;
+  expected.setCapabilities({part});
+  EXPECT_EQ([offered toInt], expected.optionset);
+  EXPECT_EQ([[offered getCapabilities] count], expected.getCapabilities().size());
+
+  WYLPublishVideoOptions* const published =
+      [[[WYLPublishVideoOptions alloc] initWithCapability:capability codec:WYLCodecH264] autorelease];
+  EXPECT_EQ([published getStreamCodec:WYLStreamMain], WYLCodecH264);
+  EXPECT_EQ([published getStreamCapability:WYLStreamMain].width, 640);
+  EXPECT_NE([published setStreamOptionsWithQuality:7 quality:WYLQualityLow codec:WYLCodecVP8], 0);
+  EXPECT_EQ([published setStreamOptionsWithCapability:WYLStreamAssist1 capability:nil codec:WYLCodecVP8], 0);
+}
+
+TEST_F(ValuesTest, LevelsLeaveOutWhoHasNoId) {
+  AudioInfo levels;
+  levels.inputLevel = 3;
+  WYLAudioInfo* const silence = toObjC<WYLAudioInfo>(levels);
+  EXPECT_TRUE([silence isValid] && [silence.activeStreams count] == 0);
+  levels.activeStreams = {{"", 1}, {"ann", 2}};
+  EXPECT_TRUE([toObjC<WYLAudioInfo>(levels).activeStreams isEqual:@{@"ann" : @2}]);
+  EXPECT_FALSE([[[[WYLAudioInfo alloc] init] autorelease] isValid]);
 }
 
 }  // namespace
