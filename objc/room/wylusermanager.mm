@@ -103,7 +103,7 @@ struct WYLUserManagerParts : wylimp::Listening<IMUserManager, wylimp::WYLUserMan
 }
 
 - (WYLUser*)getUser:(NSString*)userId {
-  if ([userId isEqual:self.selfUser.userId]) return self.selfUser;
+  if ([userId isEqual:parts_->selfUser.get().userId]) return self.selfUser;
   WYLUser* const user = [self getUserWithUid:userId];
   return [user isValid] ? user : nil;
 }
@@ -120,14 +120,11 @@ struct WYLUserManagerParts : wylimp::Listening<IMUserManager, wylimp::WYLUserMan
   return self.native ? [self getUser:toObjC(self.native->getHost().userId)] : nil;
 }
 
+/// Always the same object, as it is now.
 - (WYLUser*)selfUser {
-  return parts_->selfUser.autoreleased();
-}
-
-- (WYLUser*)getSelfUser {
   if (!self.native) return nil;
   WYLUser* const now = toObjC<WYLUser>(self.native->getSelfUser());
-  WYLUser* const user = self.selfUser;
+  WYLUser* const user = parts_->selfUser.autoreleased();
   user.status = now.status;
   user.userAgent = now.userAgent;
   user.nodeId = now.nodeId;
@@ -136,6 +133,9 @@ struct WYLUserManagerParts : wylimp::Listening<IMUserManager, wylimp::WYLUserMan
   return user;
 }
 
+- (WYLUser*)getSelfUser {
+  return self.selfUser;
+}
 - (NSString*)getSelfUserId {
   return self.selfUser.userId;
 }
@@ -156,25 +156,19 @@ struct WYLUserManagerParts : wylimp::Listening<IMUserManager, wylimp::WYLUserMan
 - (NSInteger)updateUserName:(NSString*)userName forUser:(NSString*)userId {
   if (!self.native) return WYL_Error_NoNativeobject;
   if (!userName || !userId) return -1;
-  const int result = self.native->updateUserName(toCpp(userId), toCpp(userName));
-  if (result == WYL_Success && [userId isEqual:self.selfUser.userId]) self.selfUser.userName = userName;
-  return result;
+  return self.native->updateUserName(toCpp(userId), toCpp(userName));
 }
 
 - (NSInteger)updateSelfUserData:(NSString*)userData {
   if (!self.native) return WYL_Error_NoNativeobject;
   if (!userData) return -1;
-  const int result = self.native->updateSelfUserData(toCpp(userData));
-  if (result == WYL_Success) self.selfUser.userData = userData;
-  return result;
+  return self.native->updateSelfUserData(toCpp(userData));
 }
 
 - (NSInteger)updateSelfUserStatus:(WYLUserStatus*)status {
   if (!self.native) return WYL_Error_NoNativeobject;
   if (!status) return -1;
-  const int result = self.native->updateSelfUserStatus([status toCpp]);
-  if (result == WYL_Success) self.selfUser.status = status;
-  return result;
+  return self.native->updateSelfUserStatus([status toCpp]);
 }
 
 @end
