@@ -31,13 +31,17 @@ TEST(ExamplesTest, HelloIsHeard) {
   EXPECT_TRUE(service.room("lobby").users().empty());
 }
 
-TEST(ExamplesTest, CallersInObjectiveCGreetEachOther) {
+TEST(ExamplesTest, CallersInObjectiveCSpeakWithEachOther) {
+  const PretendedDevices devices;
   StandInService service;
   std::vector<FILE*> callers;
   for (const char* const name : {" anna", " bob"}) {
     callers.push_back(popen((OBJC_CALL + (" " + service.url()) + name).c_str(), "w"));
   }
-  for (int i = 0; i < 2; ++i) service.room().next(room_pdu::PRIVATE_TEXT_MSG);
+  for (int i = 0; i < 2; ++i) {
+    service.room().next(room_pdu::PRIVATE_TEXT_MSG);
+    service.room().next(room_pdu::SUB_ROOM_RESOURCE_MSG);  // Whose voice is published.
+  }
   for (FILE* const caller : callers) EXPECT_EQ(pclose(caller), 0);  // Its input ends.
   EXPECT_TRUE(service.room("lobby").users().empty());
 }
