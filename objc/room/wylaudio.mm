@@ -1,9 +1,9 @@
 #import "wyl/objc/wylaudio.h"
 
+#include "objc/room/calls.h"
 #import "objc/room/module.h"
 #include "objc/room/soundreceivers.h"
 #include "objc/values/copier.h"
-#include "wyl/resultcode.h"
 
 using qelv::wyl::AudioInfo;
 using qelv::wyl::DeviceStatus;
@@ -11,6 +11,7 @@ using qelv::wyl::IMAudio;
 using qelv::wyl::MediaPlayEvents;
 using values::toCpp;
 using values::toObjC;
+using wylimp::call;
 
 static_assert(WYLMediaPlayStarted == int(MediaPlayEvents::started) &&
               WYLMediaPlayStopped == int(MediaPlayEvents::stopped));
@@ -55,22 +56,6 @@ struct WYLAudioParts : wylimp::Listening<IMAudio, wylimp::WYLAudioObserver> {
   wylimp::SoundReceivers receivers;
 };
 
-namespace {
-
-using Command = int (IMAudio::*)();
-using UserCommand = int (IMAudio::*)(const std::string&);
-
-NSInteger call(WYLAudio* audio, Command command) {
-  return audio.native ? (audio.native->*command)() : WYL_Error_NoNativeobject;
-}
-
-NSInteger call(WYLAudio* audio, UserCommand command, NSString* userId) {
-  if (!audio.native) return WYL_Error_NoNativeobject;
-  return userId ? (audio.native->*command)(toCpp(userId)) : -1;
-}
-
-}  // namespace
-
 @implementation WYLAudio
 
 + (WYLAudio*)getAudio:(WYLRoom*)room {
@@ -102,16 +87,16 @@ NSInteger call(WYLAudio* audio, UserCommand command, NSString* userId) {
 // The own microphone.
 
 - (NSInteger)openMicrophone {
-  return call(self, &IMAudio::openMicrophone);
+  return call(self.native, &IMAudio::openMicrophone);
 }
 - (NSInteger)closeMicrophone {
-  return call(self, &IMAudio::closeMicrophone);
+  return call(self.native, &IMAudio::closeMicrophone);
 }
 - (NSInteger)muteMicrophone {
-  return call(self, &IMAudio::muteMicrophone);
+  return call(self.native, &IMAudio::muteMicrophone);
 }
 - (NSInteger)unmuteMicrophone {
-  return call(self, &IMAudio::unmuteMicrophone);
+  return call(self.native, &IMAudio::unmuteMicrophone);
 }
 - (BOOL)ismuteMicrophone {
   return self.native && self.native->ismuteMicrophone();
@@ -126,30 +111,30 @@ NSInteger call(WYLAudio* audio, UserCommand command, NSString* userId) {
 // What is heard.
 
 - (NSInteger)muteSpeaker {
-  return call(self, &IMAudio::muteSpeaker);
+  return call(self.native, &IMAudio::muteSpeaker);
 }
 - (NSInteger)unmuteSpeaker {
-  return call(self, &IMAudio::unmuteSpeaker);
+  return call(self.native, &IMAudio::unmuteSpeaker);
 }
 - (BOOL)ismuteSpeaker {
   return self.native && self.native->ismuteSpeaker();
 }
 
 - (NSInteger)muteAudio:(NSString*)userId {
-  return call(self, &IMAudio::muteAudio, userId);
+  return call(self.native, &IMAudio::muteAudio, userId);
 }
 - (NSInteger)unmuteAudio:(NSString*)userId {
-  return call(self, &IMAudio::unmuteAudio, userId);
+  return call(self.native, &IMAudio::unmuteAudio, userId);
 }
 - (BOOL)ismuteAudio:(NSString*)userId {
   return self.native && userId && self.native->ismuteAudio(toCpp(userId));
 }
 
 - (NSInteger)monitorAudioLevel {
-  return call(self, &IMAudio::monitorAudioLevel);
+  return call(self.native, &IMAudio::monitorAudioLevel);
 }
 - (NSInteger)unmonitorAudioLevel {
-  return call(self, &IMAudio::unmonitorAudioLevel);
+  return call(self.native, &IMAudio::unmonitorAudioLevel);
 }
 - (BOOL)ismonitorAudioLevel {
   return self.native && self.native->ismonitorAudioLevel();
@@ -161,16 +146,16 @@ NSInteger call(WYLAudio* audio, UserCommand command, NSString* userId) {
   return self.native && userId ? int(self.native->getRemoteMicrophoneStatus(toCpp(userId))) : WYLDeviceNone;
 }
 - (NSInteger)remotecmdOpenMicrophone:(NSString*)userId {
-  return call(self, &IMAudio::remotecmdOpenMicrophone, userId);
+  return call(self.native, &IMAudio::remotecmdOpenMicrophone, userId);
 }
 - (NSInteger)remotecmdCloseMicrophone:(NSString*)userId {
-  return call(self, &IMAudio::remotecmdCloseMicrophone, userId);
+  return call(self.native, &IMAudio::remotecmdCloseMicrophone, userId);
 }
 - (NSInteger)remotecmdMuteMicrophone:(NSString*)userId {
-  return call(self, &IMAudio::remotecmdMuteMicrophone, userId);
+  return call(self.native, &IMAudio::remotecmdMuteMicrophone, userId);
 }
 - (NSInteger)remotecmdUnmuteMicrophone:(NSString*)userId {
-  return call(self, &IMAudio::remotecmdUnmuteMicrophone, userId);
+  return call(self.native, &IMAudio::remotecmdUnmuteMicrophone, userId);
 }
 
 // Sound as samples.

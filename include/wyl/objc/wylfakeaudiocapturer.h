@@ -15,10 +15,7 @@
 ///   [[WYLAudio getAudio:room] openMicrophone];
 ///   while (playing) [[WYLFakeAudioCapturer instance] inputCapturedFrame:data sampleRate:44100 channels:2 pts:0];
 WYL_API
-@interface WYLFakeAudioCapturer : NSObject {
- @private
-  struct WYLFakeAudioCapturerParts* parts_;
-}
+@interface WYLFakeAudioCapturer : NSObject
 + (WYLFakeAudioCapturer*)instance;
 /// The microphone is heard again, and the next `instance` begins anew. Returns 0.
 + (NSInteger)destoryInstance;

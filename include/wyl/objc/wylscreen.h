@@ -32,6 +32,7 @@ WYL_API
 @interface WYLScreen : WYLModule {
  @private
   struct WYLScreenParts* screen_;
+  BOOL withAudio_;
 }
 @property(nonatomic, assign) BOOL withAudio;                       ///< Kept for the application.
 @property(nonatomic, assign) id<WYLScreenDelegate> delegate;       ///< Weak.

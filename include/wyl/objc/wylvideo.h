@@ -42,7 +42,7 @@ WYL_API
 }
 @property(nonatomic, assign) id<WYLVideoDelegate> delegate;        ///< Weak.
 @property(nonatomic, readonly) NSMutableArray* publishedCameras;   ///< `WYLCamera`. Each call makes a new list.
-@property(nonatomic, readonly) NSMutableArray* subscribedCameras;  ///< `WYLCamera`
+@property(nonatomic, readonly) NSMutableArray* subscribedCameras;  ///< The same.
 @property(nonatomic, assign) WYLRenderAdapters* adapters;          ///< Weak.
 @property(nonatomic, retain) WYLVideoView* callbacksview;
 
@@ -90,7 +90,7 @@ WYL_API
 - (NSInteger)remotecmdPublishCamera:(WYLCamera*)camera;
 - (NSInteger)remotecmdUnpublishCamera:(NSString*)deviceId;
 
-// What cameras there are. Nil when there is none.
+// What cameras there are. One that there is not has an empty `id`; a published or subscribed one is nil.
 
 - (NSString*)getLocalDefaultCameraId;
 - (NSString*)getRealLocalVideoId;

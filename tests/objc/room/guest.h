@@ -11,10 +11,17 @@
 #import "wyl/objc/wylchat.h"
 #import "wyl/objc/wylengine.h"
 #import "wyl/objc/wylroom.h"
+#import "wyl/objc/wylscreen.h"
+#import "wyl/objc/wylvideo.h"
 
 /// A delegate for everything, who writes down what he is told, as "onUserJoinNotify: bob".
-@interface Guest
-    : NSObject <WYLEngineDelegate, WYLRoomDelegate, WYLUserManagerDelegate, WYLChatDelegate, WYLAudioDelegate> {
+@interface Guest : NSObject <WYLEngineDelegate,
+                             WYLRoomDelegate,
+                             WYLUserManagerDelegate,
+                             WYLChatDelegate,
+                             WYLAudioDelegate,
+                             WYLVideoDelegate,
+                             WYLScreenDelegate> {
  @private
   struct GuestParts* parts_;
 }

@@ -162,6 +162,44 @@ struct GuestParts {
   [self add:_cmd, nil];
 }
 
+- (void)onCameraStatusNotify:(int)status deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(status) stringValue], deviceId, nil];
+}
+- (void)onCameraDataNotify:(NSInteger)level description:(NSString*)description deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(level) stringValue], description, deviceId, nil];
+}
+- (void)onPublishCameraNotify:(WYLCamera*)camera {
+  [self add:_cmd, camera.id, nil];
+}
+- (void)onUnpublishCameraNotify:(WYLCamera*)camera {
+  [self add:_cmd, camera.id, nil];
+}
+- (void)onSubscribeResult:(NSInteger)result deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(result) stringValue], deviceId, nil];
+}
+- (void)onUnsubscribeResult:(NSInteger)result deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(result) stringValue], deviceId, nil];
+}
+- (void)onPublishLocalResult:(NSInteger)result deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(result) stringValue], deviceId, nil];
+}
+- (void)onUnpublishLocalResult:(NSInteger)result deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(result) stringValue], deviceId, nil];
+}
+
+- (void)onScreenStatusNotify:(int)status deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(status) stringValue], deviceId, nil];
+}
+- (void)onScreenDataNotify:(NSInteger)level description:(NSString*)description deviceId:(NSString*)deviceId {
+  [self add:_cmd, [@(level) stringValue], description, deviceId, nil];
+}
+- (void)onPublishScreenNotify:(WYLVideoDevice*)screen {
+  [self add:_cmd, screen.id, nil];
+}
+- (void)onUnpublishScreenNotify:(WYLVideoDevice*)screen {
+  [self add:_cmd, screen.id, nil];
+}
+
 @end
 
 namespace wyltest {
