@@ -9,6 +9,10 @@
 #include "wyl/export.h"
 #include "wyl/imodule.h"
 
+namespace webrtc {
+class VideoTrackSourceInterface;
+}
+
 namespace qelv::wyl {
 
 class FakeVideoCapturer;
@@ -73,6 +77,9 @@ class WYL_API IMScreen : public IModule {
   /// What the application feeds, as a screen that is in the lists as long as it is shared. `screen.id` is any that no
   /// other device has, without braces: 1008. 1011 for a capturer that was destroyed.
   virtual int publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capturer) = 0;
+  /// The same with a source of the media engine, for applications that are built with the engine of this kit. It is
+  /// sent in the sizes that it has, and kept until the video ends.
+  virtual int pubScreenWithSource(const ScreenWindow& screen, webrtc::VideoTrackSourceInterface* source) = 0;
 
   /// Ends what was shared last. 1015 when nothing is shared.
   virtual int unpublishScreen() = 0;

@@ -10,6 +10,10 @@
 #include "wyl/imodule.h"
 #include "wyl/videooption.h"
 
+namespace webrtc {
+class VideoTrackSourceInterface;
+}
+
 namespace qelv::wyl {
 
 class FakeVideoCapturer;
@@ -88,6 +92,8 @@ class WYL_API IMVideo : public IModule {
   virtual int previewLocalCamera(CameraType type, IVideoRender* render) = 0;
   /// As `publishLocalCamera` with a capturer.
   virtual int previewLocalCamera(const Camera& camera, FakeVideoCapturer* capturer, IVideoRender* render) = 0;
+  virtual int previewLocalCamera(const Camera& camera, webrtc::VideoTrackSourceInterface* source,
+                                 IVideoRender* render) = 0;
   virtual int unpreviewLocalCamera() = 0;
   virtual int unpreviewLocalCamera(const std::string& deviceId) = 0;
   virtual bool isLocalCameraInPreview(const std::string& deviceId) = 0;
@@ -106,11 +112,16 @@ class WYL_API IMVideo : public IModule {
   ///
   /// Pictures that are encoded already are sent as they are when no other video is sent in another codec.
   virtual int publishLocalCamera(const Camera& camera, FakeVideoCapturer* capturer) = 0;
+  /// The same with a source of the media engine, for applications that are built with the engine of this kit. It is
+  /// sent in the sizes that it has, and kept until the video ends.
+  virtual int publishLocalCamera(const Camera& camera, webrtc::VideoTrackSourceInterface* source) = 0;
   virtual int unpublishLocalCamera() = 0;
   virtual int unpublishLocalCamera(const std::string& deviceId) = 0;
 
   /// Goes on with another camera. Who watches sees no interruption, and knows the video by the id of the first one.
   virtual int switchLocalCamera(const std::string& fromId, const std::string& toId) = 0;
+  virtual int switchCameraWithSource(const Camera& from, const Camera& to,
+                                     webrtc::VideoTrackSourceInterface* source) = 0;
   virtual int switchToLocalCamera(CameraType type) = 0;
   virtual CameraType getCurrentCameraType() = 0;
 

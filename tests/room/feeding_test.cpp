@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <memory>
 #include <numbers>
 #include <random>
@@ -16,10 +17,13 @@
 #include "common_audio/wav_file.h"
 #include "rtc_base/event.h"
 #include "rtc_base/synchronization/mutex.h"
+#include "rtc_base/time_utils.h"
 #include "tests/service/standinservice.h"
 #include "tests/support/arrivals.h"
 #include "tests/support/enginelogin.h"
+#include "tests/support/event.h"
 #include "tests/support/folder.h"
+#include "tests/support/mediapair.h"
 #include "tests/support/participant.h"
 #include "third_party/libyuv/include/libyuv/compare.h"
 #include "third_party/libyuv/include/libyuv/convert.h"
@@ -30,6 +34,7 @@
 #include "wyl/fakevideocapturer.h"
 #include "wyl/iaudiodatalistener.h"
 #include "wyl/imaudio.h"
+#include "wyl/imscreen.h"
 #include "wyl/ivideorender.h"
 #include "wyl/iwylengine.h"
 #include "wyl/resultcode.h"
@@ -52,14 +57,24 @@ class View final : public qelv::wyl::IVideoRender {
  public:
   ~View() override { notifyDestroy(); }
 
+  /// Feeds it over and over, until it arrives.
+  bool sees(const Picture& picture, const std::function<void()>& feed) {
+    constexpr auto kBetweenPictures = webrtc::TimeDelta::Millis(33);
+    expect(picture);
+    for (auto waited = webrtc::TimeDelta::Zero(); waited < wyltest::kPatience; waited += kBetweenPictures) {
+      feed();
+      if (hasCome_.Wait(kBetweenPictures)) return true;
+    }
+    return false;
+  }
+
+ private:
   void expect(Picture picture) {
     webrtc::MutexLock lock(&lock_);
     expected_ = std::move(picture);
     hasCome_.Reset();
   }
-  bool hasCome(webrtc::TimeDelta within) { return hasCome_.Wait(within); }
 
- private:
   int SetSize(int /*width*/, int /*height*/) override { return WYL_Success; }
   int RenderFrame(const IVideoFrame* frame) override {
     constexpr double kLeastPsnr = 32;  // Of another picture it is below 20.
@@ -156,15 +171,8 @@ TEST_F(FeedingTest, PicturesOfAllFormatsAreSeenAsTheyAre) {
   ASSERT_EQ(ben.video().attachRender(camera.id, &view), WYL_Success);
   ASSERT_EQ(ben.video().subscribe(camera.id), WYL_Success);
 
-  /// Feeds it over and over, until the other one sees it.
   const auto isSeen = [&](const Picture& picture, const auto& feed) {
-    constexpr auto kBetweenPictures = webrtc::TimeDelta::Millis(33);
-    view.expect(picture);
-    for (auto waited = webrtc::TimeDelta::Zero(); waited < wyltest::kPatience; waited += kBetweenPictures) {
-      EXPECT_EQ(feed(), WYL_Success);
-      if (view.hasCome(kBetweenPictures)) return true;
-    }
-    return false;
+    return view.sees(picture, [&] { EXPECT_EQ(feed(), WYL_Success); });
   };
   int number = 0;
   for (const FourCC format : {FourCC::I420, FourCC::YV12, FourCC::NV12, FourCC::NV21, FourCC::YUY2, FourCC::UYVY,
@@ -196,6 +204,51 @@ TEST_F(FeedingTest, PicturesOfAllFormatsAreSeenAsTheyAre) {
   EXPECT_TRUE(isSeen(picture,
                      [&] { return capturer->inputCapturedBmpFrame(file.data(), static_cast<unsigned>(file.size())); }));
   FakeVideoCapturer::Destroy(capturer);
+}
+
+/// A source of the application's own.
+class DrawnSource : public wyltest::GreyCamera {
+ public:
+  void show(const Picture& picture) {
+    OnFrame(webrtc::VideoFrame::Builder().set_video_frame_buffer(picture).set_timestamp_us(rtc::TimeMicros()).build());
+  }
+};
+
+TEST_F(FeedingTest, SourcesOfTheMediaEngineAreSeenAsCamerasAndAsScreens) {
+  login_.to(service_);
+  wyltest::Participant &anna = join("lobby", "anna"), &ben = join("lobby", "ben");
+  const auto first = rtc::make_ref_counted<DrawnSource>(), second = rtc::make_ref_counted<DrawnSource>();
+  qelv::wyl::Camera camera, other;
+  camera.id = "anna_source";
+  other.id = "anna_other";
+  View view, own;
+  ASSERT_EQ(anna.video().previewLocalCamera(camera, first.get(), &own), WYL_Success);
+  EXPECT_TRUE(own.sees(drawn(1), [&] { first->show(drawn(1)); }));
+  ASSERT_EQ(anna.video().publishLocalCamera(camera, first.get()), WYL_Success);
+  ben.hears("onPublishCameraNotify anna_source");
+  ASSERT_EQ(ben.video().attachRender(camera.id, &view), WYL_Success);
+  ASSERT_EQ(ben.video().subscribe(camera.id), WYL_Success);
+  EXPECT_TRUE(view.sees(drawn(2), [&] { first->show(drawn(2)); }));
+
+  ASSERT_EQ(anna.video().switchCameraWithSource(camera, other, second.get()), WYL_Success);
+  EXPECT_TRUE(view.sees(drawn(3), [&] { second->show(drawn(3)); }));
+  EXPECT_EQ(anna.video().unpublishLocalCamera(other.id), WYL_Success);
+  ben.hears("onUnpublishCameraNotify anna_source");
+
+  struct Listener final : qelv::wyl::IMScreen::IListener {
+    void onPublishScreenNotify(const qelv::wyl::ScreenWindow& /*screen*/) override { shared.happened(); }
+    wyltest::Event shared;
+  } listener;
+  auto &annas = *qelv::wyl::IMScreen::getScreen(anna.room), &bens = *qelv::wyl::IMScreen::getScreen(ben.room);
+  bens.setListener(&listener);
+  qelv::wyl::ScreenWindow screen;
+  screen.id = "anna_slides";
+  ASSERT_EQ(annas.pubScreenWithSource(screen, first.get()), WYL_Success);
+  ASSERT_TRUE(listener.shared.waited());
+  ASSERT_EQ(bens.attachRender(screen.id, &view), WYL_Success);
+  ASSERT_EQ(bens.subscribe(screen.id), WYL_Success);
+  EXPECT_TRUE(view.sees(drawn(4), [&] { first->show(drawn(4)); }));
+  bens.setListener(nullptr);
 }
 
 constexpr int kSampleRate = 48000;

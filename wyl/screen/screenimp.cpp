@@ -131,26 +131,41 @@ int ScreenImp::unpreviewScreen() {
 int ScreenImp::publishScreen(const ScreenWindow& screen) {
   return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputDeviceArgValid(screen));
-    const int keepAliveTime = keepStreamTimeout_ != 0 ? keepStreamTimeout_ : room_.getMediaPublishKeepAliveTime();
-    return publish(screen, keepAliveTime, VideoInput());
+    return publish(screen, keepAliveTime(), VideoInput());
   });
 }
 
 int ScreenImp::publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capturer) {
   return inWorkingRoom([&]() -> int {
-    WYL_RETURN_IF_FAILED(UserIdIsInvalid(screen.id));
     WYL_RETURN_IF_FAILED(InputPointArgValid(capturer));
-    const std::string& self = room_.getSelfUser().userId;
-    if (!room_.mayHaveDevice(self, screen.id)) return WYL_Error_Invalid_Arg;
     const auto input = VideoCapturerProxy::Find(capturer);
     if (!input) return WYL_Error_Not_Found;
     ScreenWindow fed = screen;
     if (const auto codec = input->encodedCodec(); codec && !fed.publishedQualities.hasMainStream()) {
       fed.publishedQualities.setStreamOptions(StreamType::main, usualSize({}), *codec);
     }
-    screens_.AddScreenDevice(self, fed);
-    return publish(fed, /*keepAliveTime=*/0, {.capturer = input, .source = nullptr});
+    return publishFed(fed, /*keepAliveTime=*/0, {.capturer = input, .source = nullptr});
   });
+}
+
+int ScreenImp::pubScreenWithSource(const ScreenWindow& screen, webrtc::VideoTrackSourceInterface* source) {
+  return inWorkingRoom([&]() -> int {
+    WYL_RETURN_IF_FAILED(InputPointArgValid(source));
+    return publishFed(screen, keepAliveTime(),
+                      {.capturer = nullptr, .source = rtc::scoped_refptr<webrtc::VideoTrackSourceInterface>(source)});
+  });
+}
+
+int ScreenImp::publishFed(const ScreenWindow& screen, int keepAliveTime, const VideoInput& input) {
+  WYL_RETURN_IF_FAILED(UserIdIsInvalid(screen.id));
+  const std::string& self = room_.getSelfUser().userId;
+  if (!room_.mayHaveDevice(self, screen.id)) return WYL_Error_Invalid_Arg;
+  screens_.AddScreenDevice(self, screen);
+  return publish(screen, keepAliveTime, input);
+}
+
+int ScreenImp::keepAliveTime() const {
+  return keepStreamTimeout_ != 0 ? keepStreamTimeout_ : room_.getMediaPublishKeepAliveTime();
 }
 
 int ScreenImp::publish(const ScreenWindow& wanted, int keepAliveTime, const VideoInput& input) {

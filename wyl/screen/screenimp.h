@@ -30,6 +30,7 @@ class ScreenImp final : public RoomModuleInternal<qelv::wyl::IMScreen>, private 
   int unpreviewScreen() override;
   int publishScreen(const ScreenWindow& screen) override;
   int publishScreen(const ScreenWindow& screen, qelv::wyl::FakeVideoCapturer* capturer) override;
+  int pubScreenWithSource(const ScreenWindow& screen, webrtc::VideoTrackSourceInterface* source) override;
   int unpublishScreen() override;
   int swithToScreen(const std::string& toId) override;
   int updateScreenData(const std::string& deviceId, int level, const std::string& description) override;
@@ -58,7 +59,9 @@ class ScreenImp final : public RoomModuleInternal<qelv::wyl::IMScreen>, private 
   MediaId mediaOf(const std::string& deviceId) const;
   void reloadOwnScreens();
   ScreenWindow* findOwnScreen(const std::string& deviceId);
+  int publishFed(const ScreenWindow& screen, int keepAliveTime, const VideoInput& input);
   int publish(const ScreenWindow& wanted, int keepAliveTime, const VideoInput& input);
+  int keepAliveTime() const;
   int switchTo(const std::string& toId);
   /// What was shared last and is not ending; empty when there is nothing.
   std::string sharedScreen() const;

@@ -9,6 +9,7 @@
 #include "wyl/resultcode.h"
 #include "wyl/video/cameramessages.h"
 #include "wyl/wylbase/capture/videocapturerproxy.h"
+#include "wyl/wylcommon/module/inputcheck.h"
 #include "wyl/wylcommon/values/capabilitytable.h"
 
 namespace rtcimp {
@@ -20,6 +21,21 @@ using qelv::wyl::IVideoRender;
 using qelv::wyl::PublishVideoOptions;
 using qelv::wyl::StreamType;
 using qelv::wyl::VideoQuality;
+
+namespace {
+
+PublishVideoOptions mainStreamOf(const PublishVideoOptions& options) {
+  PublishVideoOptions main;
+  main.setStreamOptions(StreamType::main, options.getStreamCapability(StreamType::main),
+                        options.getStreamCodec(StreamType::main));
+  return main;
+}
+
+VideoInput inputOf(webrtc::VideoTrackSourceInterface* source) {
+  return {.capturer = nullptr, .source = rtc::scoped_refptr<webrtc::VideoTrackSourceInterface>(source)};
+}
+
+}  // namespace
 
 MediaId OwnCameras::mediaOf(const Camera& camera) const {
   return {.userId = video_.room.getSelfUser().userId,
@@ -101,8 +117,9 @@ int OwnCameras::publish(const Camera& camera, const VideoInput& input) {
     WYL_LOG_OF(this, WARNING) << "Invalid Camera." << toString(camera);
     return WYL_Error_Not_Found;
   }
-  const PublishVideoOptions options = fit(camera.publishedQualities, *known);
+  PublishVideoOptions options = fit(camera.publishedQualities, *known);
   WYL_RETURN_IF_FAILED(CheckStreamResolutions(options));
+  if (input.source) options = mainStreamOf(options);  // Nobody makes a smaller picture of it.
   if (isFrontBack()) SwitchDefaultCameraIfNeeded(camera.id);
 
   WYL_LOG_OF(this, INFO) << "stats time pub begin... Camera:" << toString(camera);
@@ -130,17 +147,34 @@ int OwnCameras::publish(CameraType type) {
 int OwnCameras::preview(const Camera& camera, const FakeVideoCapturer* capturer, IVideoRender* render) {
   const auto input = VideoCapturerProxy::Find(capturer);
   if (!input) return WYL_Error_Not_Found;
-  return preview(UpdateFakeCameraDevice(camera, input->encodedCodec()), render, {.capturer = input, .source = nullptr});
+  Camera fed = camera;
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, input->encodedCodec()));
+  return preview(fed, render, {.capturer = input, .source = nullptr});
+}
+
+int OwnCameras::preview(const Camera& camera, webrtc::VideoTrackSourceInterface* source, IVideoRender* render) {
+  Camera fed = camera;
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, std::nullopt));
+  return preview(fed, render, inputOf(source));
 }
 
 int OwnCameras::publish(const Camera& camera, const FakeVideoCapturer* capturer) {
   const auto input = VideoCapturerProxy::Find(capturer);
   if (!input) return WYL_Error_Not_Found;
-  return publish(UpdateFakeCameraDevice(camera, input->encodedCodec()), {.capturer = input, .source = nullptr});
+  Camera fed = camera;
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, input->encodedCodec()));
+  return publish(fed, {.capturer = input, .source = nullptr});
 }
 
-/// Enters it, and tells the room of a new one.
-Camera OwnCameras::UpdateFakeCameraDevice(Camera camera, std::optional<qelv::wyl::VideoCodec> encoded) {
+int OwnCameras::publish(const Camera& camera, webrtc::VideoTrackSourceInterface* source) {
+  Camera fed = camera;
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, std::nullopt));
+  return publish(fed, inputOf(source));
+}
+
+int OwnCameras::UpdateFakeCameraDevice(Camera& camera, std::optional<qelv::wyl::VideoCodec> encoded) {
+  WYL_RETURN_IF_FAILED(UserIdIsInvalid(camera.id));
+  if (!video_.room.mayHaveDevice(video_.room.getSelfUser().userId, camera.id)) return WYL_Error_Invalid_Arg;
   if (camera.deviceQualities.optionset == 0) camera.deviceQualities.setCapabilities(GetCapabilityTable());
   if (encoded && camera.publishedQualities.optionset == 0) {
     camera.publishedQualities.setStreamOptions(StreamType::main, VideoQuality::high, *encoded);
@@ -149,7 +183,7 @@ Camera OwnCameras::UpdateFakeCameraDevice(Camera camera, std::optional<qelv::wyl
     video_.cameras.AddUserCamera(video_.room.getSelfUser().userId, camera);
     NotifyCameraPlugin(camera);
   }
-  return camera;
+  return WYL_Success;
 }
 
 void OwnCameras::SwitchDefaultCameraIfNeeded(const std::string& deviceId) {
@@ -164,7 +198,7 @@ int OwnCameras::unpublish(const std::string& deviceId) {
   return camera ? video_.room.streams().publications().unpublishMedia(mediaOf(*camera)) : WYL_Error_Not_Found;
 }
 
-int OwnCameras::switchTo(const std::string& fromId, const std::string& toId) {
+int OwnCameras::switchTo(const std::string& fromId, const std::string& toId, const VideoInput& input) {
   if (fromId == toId) {
     WYL_LOG_OF(this, WARNING) << "The fromId must be different from toId.";
     return WYL_Error_Invalid_Arg;
@@ -172,15 +206,22 @@ int OwnCameras::switchTo(const std::string& fromId, const std::string& toId) {
   Camera* const from = video_.cameras.findLocalCamera(fromId);
   Camera* const to = video_.cameras.findLocalCamera(toId);
   if (!from || !to) return WYL_Error_Not_Found;
-  const int result = video_.room.streams().localVideo().switchLocalMedia(mediaOf(*from), mediaOf(*to));
+  const int result = video_.room.streams().localVideo().switchLocalMedia(mediaOf(*from), mediaOf(*to), input);
   if (result != WYL_Success) {
     WYL_LOG_OF(this, ERROR) << "fromId = " << fromId << ", toID = " << toId << ",result=" << result;
-    return WYL_Error_Null_Pointer;
+    return input.source ? result : WYL_Error_Null_Pointer;
   }
 
   video_.cameras.setDefaultCamera(toId);
   tellSwitch(to->type);
   return WYL_Success;
+}
+
+int OwnCameras::switchTo(const Camera& from, const Camera& to, webrtc::VideoTrackSourceInterface* source) {
+  if (!video_.cameras.findLocalCamera(from.id)) return WYL_Error_Not_Found;
+  Camera fed = to;
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, std::nullopt));
+  return switchTo(from.id, to.id, inputOf(source));
 }
 
 int OwnCameras::switchTo(CameraType type) {

@@ -24,13 +24,16 @@ class OwnCameras {
   int preview(const Camera& camera, qelv::wyl::IVideoRender* render);
   int preview(CameraType type, qelv::wyl::IVideoRender* render);
   int preview(const Camera& camera, const qelv::wyl::FakeVideoCapturer* capturer, qelv::wyl::IVideoRender* render);
+  int preview(const Camera& camera, webrtc::VideoTrackSourceInterface* source, qelv::wyl::IVideoRender* render);
   int unpreview(const std::string& deviceId);
   int publish(const Camera& camera);
   int publish(CameraType type);
   int publish(const Camera& camera, const qelv::wyl::FakeVideoCapturer* capturer);
+  int publish(const Camera& camera, webrtc::VideoTrackSourceInterface* source);
   int unpublish(const std::string& deviceId);
-  int switchTo(const std::string& fromId, const std::string& toId);
+  int switchTo(const std::string& fromId, const std::string& toId, const VideoInput& input = {});
   int switchTo(CameraType type);
+  int switchTo(const Camera& from, const Camera& to, webrtc::VideoTrackSourceInterface* source);
   int mute(const std::string& deviceId, bool mute);
   int setBitrate(const std::string& deviceId, int min, int max);
   int updateData(const std::string& deviceId, int level, const std::string& description);
@@ -58,7 +61,8 @@ class OwnCameras {
 
   int preview(const Camera& camera, qelv::wyl::IVideoRender* render, const VideoInput& input);
   int publish(const Camera& camera, const VideoInput& input);
-  Camera UpdateFakeCameraDevice(Camera camera, std::optional<qelv::wyl::VideoCodec> encoded);
+  /// Completes a camera that the application brings itself, enters it, and tells the room of a new one.
+  int UpdateFakeCameraDevice(Camera& camera, std::optional<qelv::wyl::VideoCodec> encoded);
 
   MediaId mediaOf(const Camera& camera) const;
   bool isPublished(const MediaId& media) const;

@@ -41,6 +41,16 @@ int VideoImp::inWorkingRoom(const std::string& deviceId, Body&& body, const char
   return inWorkingRoom([&] { return aboutDevice(deviceId, std::forward<Body>(body)); }, caller);
 }
 
+template <typename Body>
+int VideoImp::inWorkingRoom(const void* fed, Body&& body, const char* caller) {
+  return inWorkingRoom(
+      [&] {
+        const int result = InputPointArgValid(fed);
+        return result != WYL_Success ? result : body();
+      },
+      caller);
+}
+
 int VideoImp::setAndroidListener(qelv::wyl::MVideoAndroidListener* listener) {
   onWorkThread([&] { hasAndroidListener_ = listener != nullptr; });
   androidNotifier_.replaceListener(listener);
@@ -74,10 +84,12 @@ int VideoImp::previewLocalCamera(CameraType type, IVideoRender* render) {
 }
 
 int VideoImp::previewLocalCamera(const Camera& camera, FakeVideoCapturer* capturer, IVideoRender* render) {
-  return inWorkingRoom([&] {
-    const int result = UserIdIsInvalid(camera.id);
-    return result != WYL_Success ? result : own_.preview(camera, capturer, render);
-  });
+  return inWorkingRoom(capturer, [&] { return own_.preview(camera, capturer, render); });
+}
+
+int VideoImp::previewLocalCamera(const Camera& camera, webrtc::VideoTrackSourceInterface* source,
+                                 IVideoRender* render) {
+  return inWorkingRoom(source, [&] { return own_.preview(camera, source, render); });
 }
 
 int VideoImp::unpreviewLocalCamera() {
@@ -105,10 +117,11 @@ int VideoImp::publishLocalCamera(CameraType type) {
 }
 
 int VideoImp::publishLocalCamera(const Camera& camera, FakeVideoCapturer* capturer) {
-  return inWorkingRoom([&] {
-    const int result = UserIdIsInvalid(camera.id);
-    return result != WYL_Success ? result : own_.publish(camera, capturer);
-  });
+  return inWorkingRoom(capturer, [&] { return own_.publish(camera, capturer); });
+}
+
+int VideoImp::publishLocalCamera(const Camera& camera, webrtc::VideoTrackSourceInterface* source) {
+  return inWorkingRoom(source, [&] { return own_.publish(camera, source); });
 }
 
 int VideoImp::unpublishLocalCamera() {
@@ -124,6 +137,10 @@ int VideoImp::switchLocalCamera(const std::string& fromId, const std::string& to
     const int result = InputStringArgValid(fromId, toId);
     return result != WYL_Success ? result : own_.switchTo(fromId, toId);
   });
+}
+
+int VideoImp::switchCameraWithSource(const Camera& from, const Camera& to, webrtc::VideoTrackSourceInterface* source) {
+  return inWorkingRoom(source, [&] { return own_.switchTo(from, to, source); });
 }
 
 int VideoImp::switchToLocalCamera(CameraType type) {

@@ -41,6 +41,8 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   int previewLocalCamera(const Camera& camera, IVideoRender* render) override;
   int previewLocalCamera(CameraType type, IVideoRender* render) override;
   int previewLocalCamera(const Camera& camera, FakeVideoCapturer* capturer, IVideoRender* render) override;
+  int previewLocalCamera(const Camera& camera, webrtc::VideoTrackSourceInterface* source,
+                         IVideoRender* render) override;
   int unpreviewLocalCamera() override;
   int unpreviewLocalCamera(const std::string& deviceId) override;
   bool isLocalCameraInPreview(const std::string& deviceId) override;
@@ -49,9 +51,11 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   int publishLocalCamera(const Camera& camera) override;
   int publishLocalCamera(CameraType type) override;
   int publishLocalCamera(const Camera& camera, FakeVideoCapturer* capturer) override;
+  int publishLocalCamera(const Camera& camera, webrtc::VideoTrackSourceInterface* source) override;
   int unpublishLocalCamera() override;
   int unpublishLocalCamera(const std::string& deviceId) override;
   int switchLocalCamera(const std::string& fromId, const std::string& toId) override;
+  int switchCameraWithSource(const Camera& from, const Camera& to, webrtc::VideoTrackSourceInterface* source) override;
   int switchToLocalCamera(CameraType type) override;
   CameraType getCurrentCameraType() override { return cameras_.getDefaultCamera().type; }
   int muteLocalCamera(const std::string& deviceId) override;
@@ -120,6 +124,9 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   int aboutDevice(const std::string& deviceId, Body&& body);
   template <typename Body>
   int inWorkingRoom(const std::string& deviceId, Body&& body, const char* caller = __builtin_FUNCTION());
+  /// The body of a call with something of the application's, which must be there.
+  template <typename Body>
+  int inWorkingRoom(const void* fed, Body&& body, const char* caller = __builtin_FUNCTION());
   using RoomModuleInternal::inWorkingRoom;
 
   /// What a video has to be before it can be mixed with others: see videomixer.cpp.
