@@ -32,7 +32,7 @@ enum EngineOption {
   eo_video_quality_default = 2,            ///< int32_t, that of the capability: a VideoQuality
   eo_video_ratio_default = 3,              ///< int32_t, that of the capability: a VideoRatio
   eo_video_subscribe_quality_default = 4,  ///< int32_t, 1: a VideoQuality
-  eo_video_publish_assist_streams = 5,     ///< bool, false
+  eo_video_publish_assist_streams = 5,     ///< bool, false: cameras that are not small have a small second stream
   eo_video_codec_priority = 6,             ///< int32_t, 0: a VideoCodec
   eo_rest_uri = 7,                         ///< std::string, read only
   eo_media_connect_type = 8,               ///< bool, false

@@ -32,7 +32,10 @@ TEST(PublishQualityTest, FollowsTheEngineOptionsAsFarAsTheCameraGoes) {
     std::vector<CameraCapability> device;
     std::string streams;
   } cases[] = {
-      {{1280, 720, 30}, VideoQuality::low, true, {{320, 180, 30}}, "1280x720 "},
+      {{1280, 720, 30}, VideoQuality::low, false, {{320, 180, 30}}, "1280x720 "},
+      {{1280, 720, 30}, VideoQuality::low, true, {}, "1280x720 480x270 "},
+      {{640, 480, 30}, VideoQuality::low, true, {}, "640x480 320x240 "},
+      {{320, 240, 10}, VideoQuality::low, true, {}, "320x240 "},
       {{}, VideoQuality::high, true, {{1280, 720, 30}, {640, 360, 30}, {320, 180, 30}}, "1280x720 640x360 "},
       {{}, VideoQuality::high, true, {{640, 360, 30}, {320, 180, 30}}, "640x360 "},
       {{}, VideoQuality::high, true, {{320, 180, 30}}, "320x180 "},

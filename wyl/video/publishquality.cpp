@@ -14,11 +14,29 @@ using qelv::wyl::VideoDeviceOptions;
 using qelv::wyl::VideoQuality;
 using qelv::wyl::VideoRatio;
 
+namespace {
+
+/// A small picture of the same shape.
+CameraCapability assistOf(const CameraCapability& main) {
+  std::vector<CameraCapability> small = GetCapabilityTable();
+  std::erase_if(small, [](const CameraCapability& size) {
+    return VideoDeviceOptions::getQualityByCapability(size) != VideoQuality::low;
+  });
+  const CameraCapability half = {.width = main.width / 2, .height = main.height / 2};
+  return getBestCapability(small, half, VideoDeviceOptions::getRatioByCapability(main), /*mustRatio=*/true);
+}
+
+}  // namespace
+
 PublishVideoOptions GetDefaultPublishQuality(const RoomServices& room, const VideoDeviceOptions& device) {
   PublishVideoOptions options;
   const auto codec = static_cast<VideoCodec>(room.option<int32_t>(qelv::wyl::eo_video_codec_priority));
+  const bool hasAssist = room.option<bool>(qelv::wyl::eo_video_publish_assist_streams);
   if (const CameraCapability size = room.getDefaultCapability(); !size.isEmpty()) {
     options.setStreamOptions(StreamType::main, size, codec);
+    if (!hasAssist || options.getStreamQuality(StreamType::main) == VideoQuality::low) return options;
+    const CameraCapability assist = assistOf(size);
+    if (!assist.isEmpty()) options.setStreamOptions(StreamType::assist1, assist, codec);
     return options;
   }
 
@@ -27,7 +45,7 @@ PublishVideoOptions GetDefaultPublishQuality(const RoomServices& room, const Vid
   if (!device.hasQuality(quality)) quality = VideoQuality::low;
   options.setRatio(static_cast<VideoRatio>(room.option<int32_t>(qelv::wyl::eo_video_ratio_default)));
   options.setStreamOptions(StreamType::main, quality, codec);
-  if (room.option<bool>(qelv::wyl::eo_video_publish_assist_streams) && quality != VideoQuality::low) {
+  if (hasAssist && quality != VideoQuality::low) {
     options.setStreamOptions(StreamType::assist1, VideoQuality::low, codec);
   }
   options.normalize(device.optionset);

@@ -6,9 +6,9 @@
 
 namespace rtcimp {
 
-/// What a camera publishes when nobody has chosen: one stream of the size that the engine options name. Without such a
-/// size it is one of the wanted quality, or the next lower one that the device has, and a small second one if the
-/// options ask for that.
+/// What a camera publishes when nobody has chosen: a stream of the size that the engine options name. Without such a
+/// size it is one of the wanted quality, or the next lower one that the device has. There is a small second one if the
+/// options ask for that and the first is not small, too.
 qelv::wyl::PublishVideoOptions GetDefaultPublishQuality(const RoomServices& room,
                                                         const qelv::wyl::VideoDeviceOptions& device);
 
