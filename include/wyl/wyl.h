@@ -37,6 +37,7 @@
 #include "wyl/roominfo.h"
 #include "wyl/roomoption.h"
 #include "wyl/rthttprequest.h"
+#include "wyl/signalchannel.h"
 #include "wyl/stats.h"
 #include "wyl/user.h"
 #include "wyl/videoandroid.h"

@@ -1,4 +1,4 @@
-#include "wyl/devicemanager/listeners.h"
+#include "wyl/thread/listeners.h"
 
 #include <gmock/gmock.h>
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "wyl/devicemanager.h"
-#include "wyl/devicemanager/listeners.h"
+#include "wyl/thread/listeners.h"
 
 namespace wyltest {
 

@@ -16,7 +16,7 @@
 #include "wyl/pdu/packet.h"
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylbase/signalchannal/dataencoding.h"
-#include "wyl/wylbase/signalchannal/signalchannel.h"
+#include "wyl/wylbase/signalchannal/signaltransport.h"
 #include "wyl/wylbase/signalsession/pingtimes.h"
 #include "wyl/wylbase/signalsession/unconfirmedpdus.h"
 
@@ -35,7 +35,8 @@ enum class SignalState {
 ///
 /// It belongs to the thread that creates it ("SDKThread"), which calls the listeners; only `Send` is for any thread.
 /// After `DisConnect` the last reference may be let go anywhere, before that on this thread.
-class SignalSession final : public std::enable_shared_from_this<SignalSession>, private rtcbase::SignalChannel::Owner {
+class SignalSession final : public std::enable_shared_from_this<SignalSession>,
+                            private rtcbase::SignalTransport::Owner {
  public:
   /// May remove itself, call `DisConnect` or let the session go while it is called.
   class Listener {
@@ -112,7 +113,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   /// When the link was lost, on the clock of `rtc::TimeMillis`; 0 while all is well.
   int64_t GetReconnetStartTime() const { return lostAt_; }
   /// When the server last gave a sign of life, on the same clock; 0 without a connection.
-  int64_t GetLastReceiveTime() const { return channel_ ? channel_->lastReceived() : 0; }
+  int64_t GetLastReceiveTime() const { return transport_ ? transport_->lastReceived() : 0; }
   /// The server's address; empty until it is known.
   std::string GetConnectedAddr() const;
   /// This end of the connection. Leaves `ip` alone when it is not known.
@@ -159,7 +160,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
   void ping();
   void confirmSoon();
   void noteUnconfirmed();
-  /// From here on `Send` refuses, and all that it took has gone to the channel.
+  /// From here on `Send` refuses, and all that it took has gone to the transport.
   void endSending();
 
   /// There is one thing to wait for at a time: the connection, the next ping or the next attempt.
@@ -173,7 +174,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
 
   rtc::Thread* const thread_ = rtc::Thread::Current();
   Settings settings_;
-  rtcbase::SignalChannel::Server server_;
+  rtcbase::SignalTransport::Server server_;
   std::string codecMap_ = " vp8:96,vp9:98,h264:100,";
   std::optional<std::string> key_;
   rtcbase::DataEncoding encoding_;
@@ -184,7 +185,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>, 
 
   std::vector<Listener*> listeners_;
   SignalState state_ = SignalState::init;
-  rtcbase::SignalChannelPtr channel_;  // Null between two attempts.
+  rtcbase::SignalTransportPtr transport_;  // Null between two attempts.
   int64_t connectedAt_ = 0;
   int64_t sentAt_ = 0;
   int unanswered_ = 0;  // Pings in a row.

@@ -28,7 +28,7 @@ int UDPSignalSession::Connect(const std::string& addr, int port) {
 }
 
 std::vector<std::string> UDPSignalSession::DisConnect() {
-  channel_.reset();
+  transport_.reset();
   tasks_.cancelAll();
   state_ = SignalState::closed;
   unconfirmed_.begin(nullptr);
@@ -41,19 +41,19 @@ int UDPSignalSession::Send(const std::string& pdu) {
     return WYL_Error_Network_Failure;
   }
   unconfirmed_.onPdu(pdu);
-  channel_->send({pdu});
+  transport_->send({pdu});
   return WYL_Success;
 }
 
 void UDPSignalSession::startAttempt() {
-  channel_.reset(new rtcbase::UDPSignalChannel(*this));
-  channel_->connect(server_, {});
+  transport_.reset(new rtcbase::UDPSignalTransport(*this));
+  transport_->connect(server_, {});
 }
 
 void UDPSignalSession::onConnected(const rtc::SocketAddress&, const rtc::SocketAddress&) {
-  unconfirmed_.begin(channel_->delivered());
+  unconfirmed_.begin(transport_->delivered());
   std::vector<std::string> lost = unconfirmed_.takeLost();
-  channel_->send(lost);
+  transport_->send(lost);
   for (std::string& pdu : lost) unconfirmed_.onPdu(std::move(pdu));
   KeepLiving();
   tell(SignalState::open);
@@ -61,14 +61,14 @@ void UDPSignalSession::onConnected(const rtc::SocketAddress&, const rtc::SocketA
 
 void UDPSignalSession::KeepLiving() {
   unconfirmed_.onDelivered();
-  if (rtc::TimeMillis() - channel_->lastReceived() >= ping_.timeout) {
+  if (rtc::TimeMillis() - transport_->lastReceived() >= ping_.timeout) {
     WYL_LOG_OF(this, INFO) << "UDPSignalChannel Timeout";
     return reconnectAfter(0);
   }
   room_pdu::Packet ping;
   ping.set_type(room_pdu::PING);
   unconfirmed_.onOther();
-  channel_->send({toBytes(ping)});
+  transport_->send({toBytes(ping)});
   tasks_.postDelayed(kStep, rtc::Thread::Current(), webrtc::TimeDelta::Millis(ping_.interval),
                      [this] { KeepLiving(); });
 }
@@ -88,13 +88,13 @@ void UDPSignalSession::HandleOpenResponse(const std::string& body) {
   if (reply.result() == 0) return ping_.take(reply);
   WYL_LOG_OF(this, ERROR) << "Open signal channel failed. err = " << reply.result()
                           << ", errmsg = " << reply.description();
-  channel_.reset();
+  transport_.reset();
   tasks_.cancelAll();
   tell(SignalState::closed, reply.result());
 }
 
 void UDPSignalSession::reconnectAfter(int ms) {
-  channel_.reset();
+  transport_.reset();
   tasks_.cancel(kStep);
   tasks_.postDelayed(kStep, rtc::Thread::Current(), webrtc::TimeDelta::Millis(ms), [this] { tryAgain(); });
   tell(SignalState::reconnecting);

@@ -8,8 +8,8 @@
 
 #include "rtc_base/thread.h"
 #include "wyl/thread/postedtasks.h"
-#include "wyl/wylbase/signalchannal/signalchannel.h"
-#include "wyl/wylbase/signalchannal/udpsignalchannel.h"
+#include "wyl/wylbase/signalchannal/signaltransport.h"
+#include "wyl/wylbase/signalchannal/udpsignaltransport.h"
 #include "wyl/wylbase/signalsession/pingtimes.h"
 #include "wyl/wylbase/signalsession/signalsession.h"
 #include "wyl/wylbase/signalsession/unconfirmedpdus.h"
@@ -18,7 +18,7 @@ namespace rtcimp {
 
 /// Carries reports to a server over UDP. There is no handshake: it is open as soon as it knows the server's address. It
 /// notices when nobody answers, and then sends everything again that was not acknowledged. Belongs to one thread.
-class UDPSignalSession final : private rtcbase::SignalChannel::Owner {
+class UDPSignalSession final : private rtcbase::SignalTransport::Owner {
  public:
   /// May end the session while it is called, but not destroy it.
   class Listener {
@@ -32,7 +32,7 @@ class UDPSignalSession final : private rtcbase::SignalChannel::Owner {
     ~Listener() = default;
   };
 
-  static constexpr size_t kLongestPdu = rtcbase::UDPSignalChannel::kLongestBody;
+  static constexpr size_t kLongestPdu = rtcbase::UDPSignalTransport::kLongestBody;
 
   explicit UDPSignalSession(Listener& listener) : listener_(listener) {}
 
@@ -64,13 +64,13 @@ class UDPSignalSession final : private rtcbase::SignalChannel::Owner {
   void tell(SignalState state, int err = 0);
 
   Listener& listener_;
-  rtcbase::SignalChannel::Server server_;
+  rtcbase::SignalTransport::Server server_;
   PingTimes ping_;
   int reconnectMaxTimes_ = 0;
   int pause_ = 3000;
 
   SignalState state_ = SignalState::init;
-  rtcbase::SignalChannelPtr channel_;  // Null between two attempts.
+  rtcbase::SignalTransportPtr transport_;  // Null between two attempts.
   UnconfirmedPdus unconfirmed_;
   int attempts_ = 0;  // Since the server's last answer.
   PostedTasks tasks_;

@@ -4,7 +4,7 @@
 
 namespace rtcimp {
 
-void UnconfirmedPdus::begin(rtcbase::SignalChannel::Delivered delivered) {
+void UnconfirmedPdus::begin(rtcbase::SignalTransport::Delivered delivered) {
   const size_t arrived = delivered_ ? delivered_->load() : 0;
   const auto ping = std::find_if(sent_.begin(), sent_.end(), [](const Sent& sent) { return sent.body.empty(); });
   const bool isAnswerMissing = ping != sent_.end() && ping->number <= arrived;

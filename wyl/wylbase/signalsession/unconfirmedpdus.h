@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "wyl/wylbase/signalchannal/signalchannel.h"
+#include "wyl/wylbase/signalchannal/signaltransport.h"
 
 namespace rtcimp {
 
@@ -19,7 +19,7 @@ namespace rtcimp {
 class UnconfirmedPdus {
  public:
   /// Another connection stands. The next calls tell of everything that it sends, in order.
-  void begin(rtcbase::SignalChannel::Delivered delivered);
+  void begin(rtcbase::SignalTransport::Delivered delivered);
   void onPdu(std::string body);
   void onPing() { sent_.push_back({++count_, ""}); }
   void onOther() { ++count_; }  ///< Something that is not to be sent again.
@@ -41,7 +41,7 @@ class UnconfirmedPdus {
   };
   void forgetFirst();
 
-  rtcbase::SignalChannel::Delivered delivered_;
+  rtcbase::SignalTransport::Delivered delivered_;
   size_t count_ = 0;
   std::deque<Sent> sent_;
   std::vector<std::string> lost_;

@@ -1,4 +1,4 @@
-#include "wyl/wylbase/signalchannal/wssignalchannel.h"
+#include "wyl/wylbase/signalchannal/wssignaltransport.h"
 
 #include <gmock/gmock.h>
 
@@ -40,23 +40,23 @@ class Listening : public wyltest::Server {
   wyltest::Arrivals<wyltest::HttpRequest> requests_;
 };
 
-class NoOwner final : public SignalChannel::Owner {
+class NoOwner final : public SignalTransport::Owner {
   void onConnected(const rtc::SocketAddress&, const rtc::SocketAddress&) override {}
   void onReceived(std::string_view) override {}
   void onClosed() override {}
 };
 
-TEST(WSSignalChannelTest, AsksInTheWordsThatTheServiceKnows) {
+TEST(WSSignalTransportTest, AsksInTheWordsThatTheServiceKnows) {
   wyltest::EventLoop loop;
   Listening server(loop);
   loop.start();
   const auto thread = rtc::Thread::CreateWithSocketServer();
   thread->Start();
   NoOwner owner;
-  SignalChannelPtr channel;
+  SignalTransportPtr transport;
   thread->BlockingCall([&] {
-    channel.reset(new WSSignalChannel(owner));
-    channel->connect({.host = "localhost", .port = server.port}, {});
+    transport.reset(new WSSignalTransport(owner));
+    transport->connect({.host = "localhost", .port = server.port}, {});
   });
 
   wyltest::HttpRequest request = server.next();
@@ -67,7 +67,7 @@ TEST(WSSignalChannelTest, AsksInTheWordsThatTheServiceKnows) {
   EXPECT_EQ(request.headers["sec-websocket-protocol"], "websocket_sdk");
   EXPECT_EQ(request.headers["user-agent"], "jorvsdk");
 
-  thread->BlockingCall([&] { channel.reset(); });
+  thread->BlockingCall([&] { transport.reset(); });
   rtcimp::GlobalManager::Destroy();
   loop.stop();
 }

@@ -1,5 +1,5 @@
-#ifndef WYL_WYLBASE_SIGNALCHANNAL_UDPSIGNALCHANNEL_H_
-#define WYL_WYLBASE_SIGNALCHANNAL_UDPSIGNALCHANNEL_H_
+#ifndef WYL_WYLBASE_SIGNALCHANNAL_UDPSIGNALTRANSPORT_H_
+#define WYL_WYLBASE_SIGNALCHANNAL_UDPSIGNALTRANSPORT_H_
 
 #include <ikcp.h>
 
@@ -12,20 +12,20 @@
 #include "rtc_base/socket.h"
 #include "rtc_base/third_party/sigslot/sigslot.h"
 #include "wyl/thread/postedtasks.h"
-#include "wyl/wylbase/signalchannal/signalchannel.h"
+#include "wyl/wylbase/signalchannal/signaltransport.h"
 #include "wyl/wylbase/signalchannal/streamframes.h"
 #include "wyl/wylbase/socket/namelookup.h"
 
 namespace rtcbase {
 
 /// Frames over UDP, which KCP makes reliable: each is one message of it. No proxy can carry them, so they always go
-/// directly. Every channel begins with a new state of KCP, as a server that sees a new port does.
-class UDPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
+/// directly. Every transport begins with a new state of KCP, as a server that sees a new port does.
+class UDPSignalTransport : public SignalTransport, public sigslot::has_slots<> {
  public:
   /// The longest body that the service takes.
   static constexpr size_t kLongestBody = INT16_MAX - 2;
 
-  explicit UDPSignalChannel(Owner& owner);
+  explicit UDPSignalTransport(Owner& owner);
 
   /// It is connected as soon as the server has an address: nothing says whether anybody is there.
   void connect(const Server& server, const rtc::ProxyInfo& proxy) override;
@@ -37,7 +37,7 @@ class UDPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
   struct Release {
     void operator()(ikcpcb* kcp) const { ikcp_release(kcp); }
   };
-  static int sendDatagram(const char* bytes, int size, ikcpcb* kcp, void* channel);
+  static int sendDatagram(const char* bytes, int size, ikcpcb* kcp, void* transport);
 
   void open(const rtc::SocketAddress& server);
   void onReadable(rtc::Socket* socket);
@@ -64,4 +64,4 @@ class UDPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
 
 }  // namespace rtcbase
 
-#endif  // WYL_WYLBASE_SIGNALCHANNAL_UDPSIGNALCHANNEL_H_
+#endif  // WYL_WYLBASE_SIGNALCHANNAL_UDPSIGNALTRANSPORT_H_

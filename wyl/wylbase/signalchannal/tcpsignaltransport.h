@@ -1,5 +1,5 @@
-#ifndef WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_
-#define WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_
+#ifndef WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALTRANSPORT_H_
+#define WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALTRANSPORT_H_
 
 #include <cstdint>
 #include <memory>
@@ -8,16 +8,16 @@
 
 #include "rtc_base/socket.h"
 #include "rtc_base/third_party/sigslot/sigslot.h"
-#include "wyl/wylbase/signalchannal/signalchannel.h"
+#include "wyl/wylbase/signalchannal/signaltransport.h"
 #include "wyl/wylbase/signalchannal/streamframes.h"
 #include "wyl/wylbase/socket/connector.h"
 #include "wyl/wylbase/socket/deliverycount.h"
 
 namespace rtcbase {
 
-class TCPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
+class TCPSignalTransport : public SignalTransport, public sigslot::has_slots<> {
  public:
-  explicit TCPSignalChannel(Owner& owner) : owner_(&owner) {}
+  explicit TCPSignalTransport(Owner& owner) : owner_(&owner) {}
 
   void connect(const Server& server, const rtc::ProxyInfo& proxy) override;
   void send(const std::vector<std::string>& bodies) override;
@@ -42,4 +42,4 @@ class TCPSignalChannel : public SignalChannel, public sigslot::has_slots<> {
 
 }  // namespace rtcbase
 
-#endif  // WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALCHANNEL_H_
+#endif  // WYL_WYLBASE_SIGNALCHANNAL_TCPSIGNALTRANSPORT_H_

@@ -1,4 +1,4 @@
-#include "wyl/wylbase/signalchannal/wssignalchannel.h"
+#include "wyl/wylbase/signalchannal/wssignaltransport.h"
 
 #include <netinet/tcp.h>
 #include <sys/socket.h>
@@ -38,15 +38,15 @@ class Connection {
 }  // namespace
 
 /// The connection on the thread of libwebsockets. Channel and link post to each other; neither waits.
-class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, private WebSocketThread::Client {
+class WSSignalTransport::Link final : public std::enable_shared_from_this<Link>, private WebSocketThread::Client {
  public:
-  Link(WSSignalChannel* channel, std::shared_ptr<std::atomic<size_t>> delivered)
-      : channel_(channel), delivered_(std::move(delivered)) {}
+  Link(WSSignalTransport* transport, std::shared_ptr<std::atomic<size_t>> delivered)
+      : transport_(transport), delivered_(std::move(delivered)) {}
 
-  /// The channel is not touched after this returns. From any thread.
+  /// The transport is not touched after this returns. From any thread.
   void forgetChannel() {
     webrtc::MutexLock lock(&lock_);
-    channel_ = nullptr;
+    transport_ = nullptr;
   }
 
   void open(WebSocketThread* libwebsockets, const WebSocketThread::Target& target, const Connection& connection) {
@@ -88,7 +88,7 @@ class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, p
       case LWS_CALLBACK_CLIENT_ESTABLISHED:
         isOpen_ = true;
         noteLife();
-        tell([](WSSignalChannel& channel) { channel.onConnected(); });
+        tell([](WSSignalTransport& transport) { transport.onConnected(); });
         return 0;
       case LWS_CALLBACK_CLIENT_RECEIVE:
         noteLife();
@@ -116,7 +116,7 @@ class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, p
       WYL_LOG_OF(this, WARNING) << "message of more than " << kLongestMessage << " bytes dropped";
       return;
     }
-    tell([body = std::move(body)](WSSignalChannel& channel) { channel.owner_.onReceived(body); });
+    tell([body = std::move(body)](WSSignalTransport& transport) { transport.owner_.onReceived(body); });
   }
 
   int write() {
@@ -159,23 +159,24 @@ class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, p
   void end() {
     socket_ = nullptr;
     if (const auto self = std::exchange(self_, nullptr))
-      tell([](WSSignalChannel& channel) { channel.owner_.onClosed(); });
+      tell([](WSSignalTransport& transport) { transport.owner_.onClosed(); });
   }
 
   void noteLife() {
     webrtc::MutexLock lock(&lock_);
-    if (channel_) channel_->lastReceived_ = rtc::TimeMillis();
+    if (transport_) transport_->lastReceived_ = rtc::TimeMillis();
   }
 
   template <typename Call>
   void tell(Call call) {
     webrtc::MutexLock lock(&lock_);
-    if (!channel_) return;
-    channel_->tasks_.post(channel_->thread_, [channel = channel_, call = std::move(call)] { call(*channel); });
+    if (!transport_) return;
+    transport_->tasks_.post(transport_->thread_,
+                            [transport = transport_, call = std::move(call)] { call(*transport); });
   }
 
   webrtc::Mutex lock_;
-  WSSignalChannel* channel_ RTC_GUARDED_BY(lock_);
+  WSSignalTransport* transport_ RTC_GUARDED_BY(lock_);
 
   std::shared_ptr<Link> self_;  // As long as libwebsockets knows it.
   lws* socket_ = nullptr;
@@ -189,7 +190,7 @@ class WSSignalChannel::Link final : public std::enable_shared_from_this<Link>, p
   const std::shared_ptr<std::atomic<size_t>> delivered_;
 };
 
-void WSSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy) {
+void WSSignalTransport::connect(const Server& server, const rtc::ProxyInfo& proxy) {
   server_ = rtc::SocketAddress(server.host, server.port);
   target_ = {.host = server_.HostAsURIString(), .port = server.port, .path = server.path, .secure = server.secure};
   connector_.connect({.host = server.host, .port = server.port, .lastAddress = server.lastAddress}, proxy,
@@ -201,13 +202,13 @@ void WSSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy)
                      });
 }
 
-void WSSignalChannel::send(const std::vector<std::string>& bodies) {
+void WSSignalTransport::send(const std::vector<std::string>& bodies) {
   std::vector<std::string> messages;
   for (const std::string& body : bodies) messages.push_back(std::string(LWS_PRE, '\0') + body);
   libwebsockets_->post([link = link_, messages = std::move(messages)]() mutable { link->send(std::move(messages)); });
 }
 
-void WSSignalChannel::close() {
+void WSSignalTransport::close() {
   connector_.cancel();
   if (link_) {
     link_->forgetChannel();
@@ -216,13 +217,13 @@ void WSSignalChannel::close() {
   tasks_.cancelAll();  // The link posts no more.
 }
 
-void WSSignalChannel::abort() {
+void WSSignalTransport::abort() {
   if (link_) libwebsockets_->post([link = link_] { link->abort(); });
   close();
 }
 
 /// The connection goes on without the socket, which belongs to this thread.
-void WSSignalChannel::shakeHands(std::unique_ptr<rtc::Socket> /*socket*/) {
+void WSSignalTransport::shakeHands(std::unique_ptr<rtc::Socket> /*socket*/) {
   const auto connection = std::make_shared<Connection>(connector_.descriptor());
   link_ = std::make_shared<Link>(this, delivered_);
   libwebsockets_->post([link = link_, libwebsockets = libwebsockets_.get(), target = target_, connection] {
@@ -230,6 +231,6 @@ void WSSignalChannel::shakeHands(std::unique_ptr<rtc::Socket> /*socket*/) {
   });
 }
 
-void WSSignalChannel::onConnected() { owner_.onConnected(server_, rtc::SocketAddress()); }
+void WSSignalTransport::onConnected() { owner_.onConnected(server_, rtc::SocketAddress()); }
 
 }  // namespace rtcbase

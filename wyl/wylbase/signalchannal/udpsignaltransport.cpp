@@ -1,4 +1,4 @@
-#include "wyl/wylbase/signalchannal/udpsignalchannel.h"
+#include "wyl/wylbase/signalchannal/udpsignaltransport.h"
 
 #include <algorithm>
 #include <cstring>
@@ -24,14 +24,14 @@ uint32_t now() { return static_cast<uint32_t>(rtc::TimeMillis()); }
 
 }  // namespace
 
-UDPSignalChannel::UDPSignalChannel(Owner& owner)
+UDPSignalTransport::UDPSignalTransport(Owner& owner)
     : owner_(&owner), kcp_(ikcp_create(kConversation, this)), datagram_(kLongestDatagram) {
-  ikcp_setoutput(kcp_.get(), &UDPSignalChannel::sendDatagram);
+  ikcp_setoutput(kcp_.get(), &UDPSignalTransport::sendDatagram);
   ikcp_wndsize(kcp_.get(), kWindow, kWindow);
   ikcp_nodelay(kcp_.get(), /*nodelay=*/0, kInterval, /*resend=*/0, /*nc=*/0);
 }
 
-void UDPSignalChannel::connect(const Server& server, const rtc::ProxyInfo& /*proxy*/) {
+void UDPSignalTransport::connect(const Server& server, const rtc::ProxyInfo& /*proxy*/) {
   const rtc::SocketAddress asked(server.host, server.port);
   if (!asked.IsUnresolvedIP()) {
     return tasks_.post(rtc::Thread::Current(), [this, asked] { open(asked); });
@@ -44,18 +44,18 @@ void UDPSignalChannel::connect(const Server& server, const rtc::ProxyInfo& /*pro
   });
 }
 
-void UDPSignalChannel::open(const rtc::SocketAddress& server) {
+void UDPSignalTransport::open(const rtc::SocketAddress& server) {
   socket_.reset(rtc::Thread::Current()->socketserver()->CreateSocket(server.family(), SOCK_DGRAM));
   if (!socket_ || socket_->Connect(server) != 0) {
     WYL_LOG_OF(this, WARNING) << "Connect failed. rv=" << (socket_ ? socket_->GetError() : 0);
     return owner_->onClosed();
   }
-  socket_->SignalReadEvent.connect(this, &UDPSignalChannel::onReadable);
+  socket_->SignalReadEvent.connect(this, &UDPSignalTransport::onReadable);
   lastReceived_ = rtc::TimeMillis();
   owner_->onConnected(server, socket_->GetLocalAddress());
 }
 
-void UDPSignalChannel::send(const std::vector<std::string>& bodies) {
+void UDPSignalTransport::send(const std::vector<std::string>& bodies) {
   for (const std::string& body : bodies) {
     std::string frame;
     appendFrame(body, &frame);
@@ -66,7 +66,7 @@ void UDPSignalChannel::send(const std::vector<std::string>& bodies) {
   wakeUp();
 }
 
-void UDPSignalChannel::close() {
+void UDPSignalTransport::close() {
   owner_ = nullptr;
   lookUp_.cancel();
   tasks_.cancelAll();
@@ -74,11 +74,11 @@ void UDPSignalChannel::close() {
 }
 
 /// What the network does not take now is repeated by KCP.
-int UDPSignalChannel::sendDatagram(const char* bytes, int size, ikcpcb*, void* channel) {
-  return static_cast<UDPSignalChannel*>(channel)->socket_->Send(bytes, size);
+int UDPSignalTransport::sendDatagram(const char* bytes, int size, ikcpcb*, void* transport) {
+  return static_cast<UDPSignalTransport*>(transport)->socket_->Send(bytes, size);
 }
 
-void UDPSignalChannel::onReadable(rtc::Socket* socket) {
+void UDPSignalTransport::onReadable(rtc::Socket* socket) {
   for (int size = 1; size > 0;) {
     size = socket->Recv(datagram_.data(), datagram_.size(), nullptr);
     if (size <= 0 || ikcp_input(kcp_.get(), datagram_.data(), size) != 0) continue;
@@ -89,7 +89,7 @@ void UDPSignalChannel::onReadable(rtc::Socket* socket) {
   readMessages();
 }
 
-void UDPSignalChannel::readMessages() {
+void UDPSignalTransport::readMessages() {
   for (int size = ikcp_peeksize(kcp_.get()); size >= 0 && owner_; size = ikcp_peeksize(kcp_.get())) {
     message_.resize(size);
     ikcp_recv(kcp_.get(), message_.data(), size);
@@ -105,18 +105,18 @@ void UDPSignalChannel::readMessages() {
 }
 
 /// The server acknowledges segments in order; the numbers may pass 2^32.
-void UDPSignalChannel::countDeliveries() {
+void UDPSignalTransport::countDeliveries() {
   const auto isDelivered = [this](uint32_t end) { return static_cast<int32_t>(kcp_->snd_una - end) >= 0; };
   for (; !ends_.empty() && isDelivered(ends_.front()); ends_.pop_front()) ++*delivered_;
 }
 
-void UDPSignalChannel::work() {
+void UDPSignalTransport::work() {
   ikcp_update(kcp_.get(), now());
   isAwake_ = false;
   if (ikcp_waitsnd(kcp_.get()) > 0 || kcp_->ackcount > 0) wakeUp();
 }
 
-void UDPSignalChannel::wakeUp() {
+void UDPSignalTransport::wakeUp() {
   if (std::exchange(isAwake_, true) || !owner_) return;
   tasks_.postDelayed(kWork, rtc::Thread::Current(), webrtc::TimeDelta::Millis(kInterval), [this] { work(); });
 }

@@ -1,4 +1,4 @@
-#include "wyl/wylbase/signalchannal/tcpsignalchannel.h"
+#include "wyl/wylbase/signalchannal/tcpsignaltransport.h"
 
 #include <utility>
 
@@ -7,7 +7,7 @@
 
 namespace rtcbase {
 
-void TCPSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy) {
+void TCPSignalTransport::connect(const Server& server, const rtc::ProxyInfo& proxy) {
   const rtc::SocketAddress asked(server.host, server.port);
   connector_.connect({.host = server.host, .port = server.port, .lastAddress = server.lastAddress}, proxy,
                      [this, asked](std::unique_ptr<rtc::Socket> socket, int error) {
@@ -18,7 +18,7 @@ void TCPSignalChannel::connect(const Server& server, const rtc::ProxyInfo& proxy
                      });
 }
 
-void TCPSignalChannel::send(const std::vector<std::string>& bodies) {
+void TCPSignalTransport::send(const std::vector<std::string>& bodies) {
   for (const std::string& body : bodies) {
     const size_t start = outgoing_.size();
     appendFrame(body, &outgoing_);
@@ -28,13 +28,13 @@ void TCPSignalChannel::send(const std::vector<std::string>& bodies) {
   onWritable(socket_.get());
 }
 
-void TCPSignalChannel::close() {
+void TCPSignalTransport::close() {
   owner_ = nullptr;
   connector_.cancel();
   if (socket_) socket_->Close();
 }
 
-void TCPSignalChannel::abort() {
+void TCPSignalTransport::abort() {
   if (socket_) {
     *delivered_ = deliveries_.delivered(connector_.descriptor());
     resetConnection(connector_.descriptor());
@@ -42,11 +42,11 @@ void TCPSignalChannel::abort() {
   close();
 }
 
-void TCPSignalChannel::onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server) {
+void TCPSignalTransport::onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server) {
   socket_ = std::move(socket);
-  socket_->SignalReadEvent.connect(this, &TCPSignalChannel::onReadable);
-  socket_->SignalWriteEvent.connect(this, &TCPSignalChannel::onWritable);
-  socket_->SignalCloseEvent.connect(this, &TCPSignalChannel::onClosed);
+  socket_->SignalReadEvent.connect(this, &TCPSignalTransport::onReadable);
+  socket_->SignalWriteEvent.connect(this, &TCPSignalTransport::onWritable);
+  socket_->SignalCloseEvent.connect(this, &TCPSignalTransport::onClosed);
   lastReceived_ = rtc::TimeMillis();
   end_ = DeliveryCount::bytesGiven(connector_.descriptor());
   owner_->onConnected(server, socket_->GetLocalAddress());
@@ -54,7 +54,7 @@ void TCPSignalChannel::onConnected(std::unique_ptr<rtc::Socket> socket, const rt
 }
 
 /// One read an event: what is left is announced again, after the other connections of this thread.
-void TCPSignalChannel::onReadable(rtc::Socket* socket) {
+void TCPSignalTransport::onReadable(rtc::Socket* socket) {
   const rtc::ArrayView<char> room = incoming_.room();
   const int count = socket->Recv(room.data(), room.size(), nullptr);
   if (count <= 0) return;
@@ -67,13 +67,13 @@ void TCPSignalChannel::onReadable(rtc::Socket* socket) {
   }
 }
 
-void TCPSignalChannel::onWritable(rtc::Socket* socket) {
+void TCPSignalTransport::onWritable(rtc::Socket* socket) {
   const int count = socket->Send(outgoing_.data() + sent_, outgoing_.size() - sent_);
   if (count > 0) sent_ += count;
   if (sent_ > outgoing_.size() / 2) outgoing_.erase(0, std::exchange(sent_, 0));
 }
 
-void TCPSignalChannel::onClosed(rtc::Socket*, int error) {
+void TCPSignalTransport::onClosed(rtc::Socket*, int error) {
   WYL_LOG_OF(this, INFO) << "err =" << error;
   if (owner_) owner_->onClosed();
 }

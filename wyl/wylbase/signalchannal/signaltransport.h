@@ -1,5 +1,5 @@
-#ifndef WYL_WYLBASE_SIGNALCHANNAL_SIGNALCHANNEL_H_
-#define WYL_WYLBASE_SIGNALCHANNAL_SIGNALCHANNEL_H_
+#ifndef WYL_WYLBASE_SIGNALCHANNAL_SIGNALTRANSPORT_H_
+#define WYL_WYLBASE_SIGNALCHANNAL_SIGNALTRANSPORT_H_
 
 #include <atomic>
 #include <cstdint>
@@ -15,7 +15,7 @@ namespace rtcbase {
 
 /// One connection to a room server, which carries frame bodies whole and in order. It belongs to the thread that made
 /// it, and tells its owner there what happens.
-class SignalChannel {
+class SignalTransport {
  public:
   class Owner {
    public:
@@ -37,9 +37,9 @@ class SignalChannel {
     rtc::IPAddress lastAddress{};  ///< Of an earlier connection, if there was one.
   };
 
-  virtual ~SignalChannel() = default;
+  virtual ~SignalTransport() = default;
 
-  /// Once in the life of a channel.
+  /// Once in the life of a transport.
   virtual void connect(const Server& server, const rtc::ProxyInfo& proxy) = 0;
 
   /// Takes all of it, and sends it as fast as the network does.
@@ -52,7 +52,8 @@ class SignalChannel {
   virtual void abort() = 0;
 
   /// How many of the bodies that `send` got, from the first, have reached the other end's system. It is counted when
-  /// the connection is aborted, and known at the latest when the next channel has connected; then it outlives this one.
+  /// the connection is aborted, and known at the latest when the next transport has connected; then it outlives this
+  /// one.
   using Delivered = std::shared_ptr<const std::atomic<size_t>>;
   Delivered delivered() const { return delivered_; }
 
@@ -68,12 +69,12 @@ class SignalChannel {
   const std::shared_ptr<std::atomic<size_t>> delivered_ = std::make_shared<std::atomic<size_t>>(0);
 };
 
-/// Closes the channel when it lets go, which the owner may do while the channel is calling it.
-struct CloseChannel {
-  void operator()(SignalChannel* channel) const;
+/// Closes the transport when it lets go, which the owner may do while the transport is calling it.
+struct CloseTransport {
+  void operator()(SignalTransport* transport) const;
 };
-using SignalChannelPtr = std::unique_ptr<SignalChannel, CloseChannel>;
+using SignalTransportPtr = std::unique_ptr<SignalTransport, CloseTransport>;
 
 }  // namespace rtcbase
 
-#endif  // WYL_WYLBASE_SIGNALCHANNAL_SIGNALCHANNEL_H_
+#endif  // WYL_WYLBASE_SIGNALCHANNAL_SIGNALTRANSPORT_H_

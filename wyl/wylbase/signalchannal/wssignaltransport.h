@@ -1,5 +1,5 @@
-#ifndef WYL_WYLBASE_SIGNALCHANNAL_WSSIGNALCHANNEL_H_
-#define WYL_WYLBASE_SIGNALCHANNAL_WSSIGNALCHANNEL_H_
+#ifndef WYL_WYLBASE_SIGNALCHANNAL_WSSIGNALTRANSPORT_H_
+#define WYL_WYLBASE_SIGNALCHANNAL_WSSIGNALTRANSPORT_H_
 
 #include <memory>
 #include <string>
@@ -7,16 +7,16 @@
 
 #include "rtc_base/thread.h"
 #include "wyl/thread/postedtasks.h"
-#include "wyl/wylbase/signalchannal/signalchannel.h"
+#include "wyl/wylbase/signalchannal/signaltransport.h"
 #include "wyl/wylbase/signalchannal/websocketthread.h"
 #include "wyl/wylbase/socket/connector.h"
 
 namespace rtcbase {
 
 /// Each frame body is one binary message.
-class WSSignalChannel : public SignalChannel {
+class WSSignalTransport : public SignalTransport {
  public:
-  explicit WSSignalChannel(Owner& owner) : owner_(owner) {}
+  explicit WSSignalTransport(Owner& owner) : owner_(owner) {}
 
   void connect(const Server& server, const rtc::ProxyInfo& proxy) override;
   void send(const std::vector<std::string>& bodies) override;
@@ -42,4 +42,4 @@ class WSSignalChannel : public SignalChannel {
 
 }  // namespace rtcbase
 
-#endif  // WYL_WYLBASE_SIGNALCHANNAL_WSSIGNALCHANNEL_H_
+#endif  // WYL_WYLBASE_SIGNALCHANNAL_WSSIGNALTRANSPORT_H_
