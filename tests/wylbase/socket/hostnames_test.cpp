@@ -7,6 +7,10 @@
 #include "tests/support/event.h"
 #include "wyl/wylbase/socket/namelookup.h"
 
+namespace rtc {
+int ResolveHostname(absl::string_view host, int family, std::vector<IPAddress>* addresses);  // In none of its headers.
+}
+
 namespace rtcbase {
 namespace {
 
@@ -37,6 +41,12 @@ TEST(HostNamesTest, AHostHasItsAddressThoughTheSystemKnowsNotAllOfThem) {
   EXPECT_THAT(addressesOf("four.only"), ElementsAre("127.0.0.1"));
   EXPECT_THAT(addressesOf("127.0.0.2"), ElementsAre("127.0.0.2"));
   EXPECT_THAT(addressesOf("nobody.invalid"), ElementsAre(testing::StartsWith("error ")));
+}
+
+TEST(HostNamesTest, WhoAsksForTheWrongKindGetsWhatThereIs) {
+  std::vector<rtc::IPAddress> addresses;
+  EXPECT_EQ(rtc::ResolveHostname("four.only", AF_INET6, &addresses), 0);
+  EXPECT_THAT(addresses, ElementsAre(rtc::IPAddress(INADDR_LOOPBACK)));
 }
 
 }  // namespace
