@@ -15,7 +15,7 @@ enum RoomOption : int32_t {
 enum RoomOption {
 #endif
   ro_drop_received_media = 0,   ///< bool, false; 1 is the same option
-  ro_use_dtls = 2,              ///< bool, true: media are always keyed by DTLS, false is refused
+  ro_use_dtls = 2,              ///< bool, true: media are keyed by DTLS, else by `ro_media_key`
   ro_reconnect_times = 3,       ///< int32_t, 3: how often to try again at least, also when the time below is over
   ro_reconnect_timeout = 4,     ///< int32_t, 15000 ms: how long to try
   ro_audio_auto_subscribe = 5,  ///< bool, true
@@ -36,7 +36,13 @@ enum RoomOption {
   /// its WebSocket address are protected by TLS.
   ro_use_websocket = 14,
 
-  ro_encrypt_signalling = 15,      ///< bool, false: with the key of the service
+  ro_encrypt_signalling = 15,  ///< bool, false: with the key of the service
+
+  /// std::string, "": what media are enciphered with where the service speaks no DTLS. 30 bytes in base64, which both
+  /// ends have to know; 1008 for anything else. The cipher is AES-128, or SM4 after `setDataCryptoType(3)`. Without a
+  /// key there are no media: `connectFailed`.
+  ro_media_key = 16,
+
   ro_custom_server_address = 100,  ///< std::string, "": used in place of the service's room server, until `leave`
 };
 

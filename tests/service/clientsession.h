@@ -4,8 +4,10 @@
 #include <chrono>
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 
+#include "tests/service/media/srtp.h"
 #include "tests/service/signalconnection.h"
 
 namespace wyltest {
@@ -43,6 +45,9 @@ class ClientSession {
 
   /// The payload type of parity, if the client knows any.
   int parityType = 0;
+
+  /// Of its media, when it does without DTLS.
+  std::optional<SrtpKeys> mediaKeys;
 
  private:
   const int id_;

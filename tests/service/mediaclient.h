@@ -25,8 +25,8 @@ namespace wyltest {
 class MediaClient {
  public:
   /// `parityType` is the payload type of parity, and 0 for a client that knows none.
-  MediaClient(int nodeId, int parityType, std::function<void()> connected)
-      : nodeId(nodeId), link(std::move(connected)), parityType_(parityType) {}
+  MediaClient(int nodeId, int parityType, const std::optional<SrtpKeys>& keys, std::function<void()> connected)
+      : nodeId(nodeId), link(std::move(connected), keys), parityType_(parityType) {}
 
   /// Counts what it has sent, which may still get lost on the way.
   void count(std::string_view packet);

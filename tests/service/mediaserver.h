@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
 
 #include "tests/service/media/rtp.h"
+#include "tests/service/media/srtp.h"
 #include "tests/service/net/badlink.h"
 #include "tests/service/net/port.h"
 #include "tests/service/net/server.h"
@@ -62,8 +64,8 @@ class MediaServer : public Server {
   };
   /// Who is here already has to connect anew, and nothing is forwarded from or to it any more. Who names a payload type
   /// for parity gets it, and may send it: packets from which lost ones are rebuilt, under the SSRC after the stream's
-  /// own.
-  Invitation admit(int nodeId, int parityType = 0);
+  /// own. Who has `keys` does without DTLS.
+  Invitation admit(int nodeId, int parityType = 0, const std::optional<SrtpKeys>& keys = std::nullopt);
   void dismiss(int nodeId);
 
   /// Sends a stream of one client to another, now and whenever it flows, and sees to what the receiver asks for: lost

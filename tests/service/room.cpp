@@ -204,6 +204,13 @@ int Room::resultOf(const room_pdu::InviteRoomReq1& request) const {
   return 0;
 }
 
+std::optional<SrtpKeys> Room::keysFor(const room_pdu::InviteRoomReq1& request) const {
+  constexpr int kAes = 1, kSm4 = 0x3EE1;
+  if (request.is_dtls() || settings_.mediaKey.empty()) return std::nullopt;
+  return SrtpKeys{request.crypto_type() == room_pdu::DataCryptoTypeSM4 ? kSm4 : kAes, settings_.mediaKey,
+                  settings_.mediaKey};
+}
+
 void Room::letIn(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request) {
   if (session->room && session->room != this) session->room->takeOut(session->id(), room_pdu::leave, 0);
   session->room = this;
@@ -218,6 +225,7 @@ void Room::letIn(const std::shared_ptr<ClientSession>& session, const room_pdu::
     endMedia(nodeId);
   }
 
+  session->mediaKeys = keysFor(request);
   welcome(*session);
   introduceTo(*session);
   const User& newcomer = users_[session->id()] = {session, infoFrom(request, session->id())};
@@ -247,7 +255,7 @@ void Room::welcome(ClientSession& newcomer) const {
   room.set_max_video(16);
   room.set_room_status(room_pdu::open_room);
 
-  const MediaServer::Invitation media = media_.admit(newcomer.id(), newcomer.parityType);
+  const MediaServer::Invitation media = media_.admit(newcomer.id(), newcomer.parityType, newcomer.mediaKeys);
   reply.set_ice_ufrag(media.iceUfrag);
   reply.set_ice_pwd(media.icePassword);
   reply.set_finger_print(media.fingerprint);

@@ -75,6 +75,7 @@ class Room {
 
   void answer(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request);
   int resultOf(const room_pdu::InviteRoomReq1& request) const;
+  std::optional<SrtpKeys> keysFor(const room_pdu::InviteRoomReq1& request) const;
   void letIn(const std::shared_ptr<ClientSession>& session, const room_pdu::InviteRoomReq1& request);
   void welcome(ClientSession& newcomer) const;
   void introduceTo(ClientSession& newcomer) const;

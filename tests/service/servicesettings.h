@@ -27,6 +27,9 @@ struct ServiceSettings {
   std::string signalKey = "";
   std::string signalVector = std::string(16, '\0');  ///< The cipher's initialisation vector.
 
+  /// Key and salt, 30 bytes, for the media of clients that ask for none of DTLS. Without it, those have no media.
+  std::string mediaKey = "";
+
   std::chrono::milliseconds pingTimeout{8000};
   std::chrono::milliseconds pingInterval{1000};
   /// How long a client without a connection may come back. Then it has left its room and is forgotten.

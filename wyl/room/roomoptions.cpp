@@ -2,6 +2,7 @@
 
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
+#include "wyl/stream/keys/describedkeys.h"
 
 namespace rtcimp {
 
@@ -24,6 +25,7 @@ std::map<int, OptionForm> RoomOptions::firstValues() {
       {ro_screen_rate, {15}},
       {ro_use_websocket, {false}},
       {ro_encrypt_signalling, {false}},
+      {ro_media_key, {std::string()}},
       {ro_custom_server_address, {std::string()}},
   };
 }
@@ -34,16 +36,16 @@ int RoomOptions::setOption(int option, const void* value) {
   if (!value) return WYL_Error_Invalid_Arg;
   OptionValue& held = found->second.type;
   const OptionValue wanted = readLike(held, value);
-  if (option == ro_use_dtls && !std::get<bool>(wanted)) {
-    WYL_LOG_OF(this, ERROR) << "media are always keyed by DTLS";
-    return WYL_Error_Not_Implemented;
+  const bool isKey = option == ro_media_key;
+  if (isKey && !std::get<std::string>(wanted).empty() && !isMasterKey(std::get<std::string>(wanted))) {
+    return WYL_Error_Invalid_Arg;
   }
   if (option == ro_screen_rate && (std::get<int32_t>(wanted) < 1 || std::get<int32_t>(wanted) > 31)) {
     return WYL_Error_Invalid_Arg;
   }
   held = wanted;
   set_.insert(found->first);
-  WYL_LOG_OF(this, INFO) << "type1=" << option << ", value=" << loggedText(held);
+  WYL_LOG_OF(this, INFO) << "type1=" << option << ", value=" << (isKey ? "***" : loggedText(held));
   return WYL_Success;
 }
 

@@ -20,9 +20,11 @@ class StreamFactoryAdatper {
   /// Made by the first call. Null when it could not be built.
   static rtc::scoped_refptr<Factory> Instance();
 
-  /// A connection that finds its way through proxies, and never gives up a way that it knows. Null on failure.
+  /// A connection that finds its way through proxies, and never gives up a way that it knows. Null on failure. Without
+  /// DTLS, both descriptions need a key: see describedkeys.h.
   static rtc::scoped_refptr<webrtc::PeerConnectionInterface> CreatePeerConnection(
-      const webrtc::PeerConnectionInterface::RTCConfiguration& configuration, webrtc::PeerConnectionObserver* observer);
+      const webrtc::PeerConnectionInterface::RTCConfiguration& configuration, webrtc::PeerConnectionObserver* observer,
+      bool useDtls = true);
 
   /// What the factory's microphone records. Silent with a factory that was made elsewhere.
   static std::shared_ptr<MicrophoneTap> Microphone();

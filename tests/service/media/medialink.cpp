@@ -9,7 +9,7 @@ bool isDtls(std::string_view packet) { return !packet.empty() && packet[0] >= 20
 
 void MediaLink::use(std::shared_ptr<MediaPath> path) {
   const bool hadPath = std::exchange(path_, std::move(path)) != nullptr;
-  if (!dtls_) {
+  if (!dtls_ && !srtp_) {
     dtls_.emplace(Dtls::kActive);
     begunAt_ = Clock::now();
   }

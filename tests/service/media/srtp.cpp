@@ -1,9 +1,6 @@
 #include "tests/service/media/srtp.h"
 
-#include <mutex>
 #include <stdexcept>
-
-#include "pc/srtp_session.h"
 
 namespace wyltest {
 namespace {
@@ -12,14 +9,6 @@ namespace {
 constexpr int kWindow = 1024;
 
 }  // namespace
-
-void initialiseSrtp() {
-  static std::once_flag done;
-  std::call_once(done, [] {
-    cricket::ProhibitLibsrtpInitialization();
-    srtp_init();
-  });
-}
 
 Srtp::Srtp(const SrtpKeys& keys)
     : outgoing_(makeSession(ssrc_any_outbound, keys.profile, keys.local)),

@@ -23,11 +23,8 @@ inline bool isRtcp(std::string_view packet) {
 /// Beside these two, STUN and DTLS come over the same link.
 inline bool isRtp(std::string_view packet) { return !packet.empty() && (packet[0] & 0xc0) == 0x80 && !isRtcp(packet); }
 
-/// To be called before the first session. There is one library for the whole process, and from now on it stays ready:
-/// the media engine, which would end it with its own last session, leaves that alone.
-void initialiseSrtp();
-
-/// Both directions of SRTP. Takes RTP and RTCP alike.
+/// Both directions of SRTP. Takes RTP and RTCP alike. There is one library for the whole process: `KeepSrtpReady` comes
+/// first.
 class Srtp {
  public:
   explicit Srtp(const SrtpKeys& keys);

@@ -94,7 +94,7 @@ int MediaConnection::open(bool keepAnswer) {
   if (!keepAnswer || !answer_) answer_ = emptyAnswer();
   PeerConnectionInterface::RTCConfiguration configuration = mediaConfiguration();
   configuration.servers = usable(params_.iceServers);
-  if (answer_) peerConnection_ = StreamFactoryAdatper::CreatePeerConnection(configuration, this);
+  if (answer_) peerConnection_ = StreamFactoryAdatper::CreatePeerConnection(configuration, this, usesDtls());
   if (!peerConnection_) {
     WYL_LOG_OF(this, ERROR) << "CreatePeerConnection faild. connection is null";
     return WYL_Failture;
@@ -157,6 +157,7 @@ int MediaConnection::setLocalDescription(Description offer) {
   setHeaderExtensionIds(*offer);
   setPayloadTypeOfH265(*offer);
   setIceCredentials(*offer, localIceUfrag_, params_.icePwd);
+  if (!usesDtls()) replaceSdesCryptoKeys(*offer, params_.key);
 
   const auto observer = StreamOptSetSessionDescriptionObserver::Create();
   peerConnection_->SetLocalDescription(observer.get(), offer.release());
@@ -166,8 +167,12 @@ int MediaConnection::setLocalDescription(Description offer) {
 int MediaConnection::setRemoteDescription(Description answer) {
   preferCodecs(*answer);
   setIceCredentials(*answer, params_.iceUfrag, params_.icePwd);
-  setDtlsSetup(*answer, params_.setup);
-  if (!setDtlsFingerprint(*answer, params_.finger_print)) return WYL_Failture;
+  if (!usesDtls()) {
+    replaceSdesCryptoKeys(*answer, params_.key);
+  } else {
+    setDtlsSetup(*answer, params_.setup);
+    if (!setDtlsFingerprint(*answer, params_.finger_print)) return WYL_Failture;
+  }
 
   const auto observer = StreamOptSetSessionDescriptionObserver::Create();
   peerConnection_->SetRemoteDescription(observer.get(), answer.release());
