@@ -77,7 +77,8 @@ class WYL_API IMAnnotationInternal : public IModule {
   // What the own user draws and takes away. Unless the call answers 0, nothing has changed, here and at the others.
 
   /// With the id of an own object, changes that one; it keeps its tool. 1000 for a text that is none of an object, 1008
-  /// for an object that is too large to be sent.
+  /// for an object that is too large to be sent, or when all boards together have 64 MB or 65,000 objects of the own user
+  /// already.
   virtual int addAnnotationStr(const std::string& boardId, const std::string& json) = 0;
   /// Draws the same once more, as an object of the own user.
   virtual int addAnnotationObj(const std::string& boardId, const AnnotationObjectPtr& object) = 0;
@@ -97,8 +98,8 @@ class WYL_API IMAnnotationInternal : public IModule {
   /// Takes away all that the own user has drawn. That cannot be undone.
   virtual int clear(const std::string& boardId) = 0;
 
-  /// Adds the texts of everything that is to be seen to what the caller's vector holds: the own objects, then those of
-  /// the others.
+  /// Adds the texts of everything that is to be seen to what the caller's vector holds, in the order in which it is to
+  /// be painted. That is the same for everybody: a new object lies over all that its user saw when he drew it.
   virtual int getAnnotationList(const std::string& boardId, std::vector<std::string>& jsons) = 0;
 
   /// Where the application shows the board, which is at first in its own size. Texts have the coordinates of this place

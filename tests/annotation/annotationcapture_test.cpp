@@ -141,6 +141,51 @@ TEST_F(AnnotationCaptureTest, DrawsOnTheScreensOfOthers) {
   IMAnnotation::destoryAnnotaion(own);
 }
 
+TEST_F(AnnotationCaptureTest, MarksGoWithTheirHand) {
+  const auto begin = [this] {
+    IMAnnotation* const hand = IMAnnotation::create(false, false, true, &module_);
+    hand->setDesktop(0);
+    hand->setTargetId("screen");
+    return hand;
+  };
+  IMAnnotation* const own = begin();
+  own->start();
+  const auto countMarks = [&] {  // On the own screen, after it has got what was sent to "ben".
+    for (const FakeRoom::Sent& sent : std::exchange(room_.sent, {})) {
+      room_.receive(module_, room_pdu::ANNOTATION_MSG, 2, sent.body);
+    }
+    return listed(own).size();
+  };
+  const auto point = [&](IMAnnotation* hand) {
+    hand->start();
+    hand->setCurrentType(AnnotationToolType::hlight_point);
+    EXPECT_EQ(hand->TouchDown(5, 5), WYL_Success);
+  };
+  for (const auto end : {+[](IMAnnotation* hand) { hand->setCurrentType(AnnotationToolType::line); },
+                         +[](IMAnnotation* hand) { hand->clear(qelv::wyl::ClearType::all); },
+                         +[](IMAnnotation* hand) { hand->setTargetUserId(""); },
+                         +[](IMAnnotation* hand) { hand->stop(); }, +[](IMAnnotation* /*hand*/) {}}) {
+    IMAnnotation* const hand = begin();
+    hand->setTargetUserId("ben");
+    point(hand);
+    EXPECT_EQ(countMarks(), 1);
+    end(hand);
+    IMAnnotation::destoryAnnotaion(hand);
+    EXPECT_EQ(countMarks(), 0);
+  }
+  IMAnnotation::destoryAnnotaion(own);
+
+  hand_->setBoardId("board");
+  point(hand_);
+  IMAnnotation* const other = IMAnnotation::create(false, false, true, &module_);
+  other->setBoardId("board");
+  EXPECT_EQ(listed(other).size(), 1);
+  hand_->setBoardId("");
+  EXPECT_THAT(listed(other), IsEmpty());
+  EXPECT_EQ(room_.sent.size(), 2);
+  IMAnnotation::destoryAnnotaion(other);
+}
+
 TEST_F(AnnotationCaptureTest, PutsImagesOntoBoards) {
   const wyltest::Clock::Stop stop;
   struct Deletions final : qelv::wyl::IMAnnotationInternal::IListener {

@@ -237,7 +237,7 @@ TEST_F(AnnotationInternalImpTest, LetsEverybodyChangeHisOwnObjectsOnly) {
   EXPECT_EQ(module_.undo("board"), WYL_Success);
   receive(line("mine", "ben", "anna"));
   receive(line("older", "ben", "anna"));
-  EXPECT_THAT(listed(), ElementsAre("older", "4", "5"));
+  EXPECT_THAT(listed(), ElementsAre("4", "5", "older"));
 }
 
 TEST_F(AnnotationInternalImpTest, BeginsAnewAfterAReturn) {
@@ -318,6 +318,52 @@ TEST_F(AnnotationInternalImpTest, KeepsOnlySoMuchOfEachOfTheOthers) {
   receive(change(2, room_pdu::annotation_tool_clear, ""));
   receive(large);
   expectCount(2);
+
+  // The own user notices.
+  const std::string words = std::string(1 << 20, 'x');
+  const auto write = [&](int i) {
+    return module_.addAnnotationStr("board", R"({"annotationbase":{"tool_type_":65536,"annotation_id_":")" +
+                                                 std::to_string(i) + R"(","txtinfo":{"contents":[")" + words +
+                                                 R"("]}},"points":[{},{"x":9}]})");
+  };
+  for (int i = 0; i < 63; ++i) ASSERT_EQ(write(i), WYL_Success) << i;
+  EXPECT_EQ(write(63), WYL_Error_Invalid_Arg);
+  expectCount(65);
+  EXPECT_EQ(module_.undo("board"), WYL_Success);
+  EXPECT_EQ(write(63), WYL_Success);
+  EXPECT_EQ(module_.redo("board"), WYL_Error_Invalid_Arg);
+  EXPECT_EQ(module_.clear("board"), WYL_Success);
+  EXPECT_EQ(write(64), WYL_Success);
+}
+
+TEST_F(AnnotationInternalImpTest, MarksGoWithWhatTheirUserDoesNext) {
+  const auto mark = [this](const std::string& userId, int32_t nodeId) {
+    room_pdu::UpdateAnnotationMsg message = line("mark", userId);
+    message.set_annotationtype(room_pdu::annotation_tool_hlight_point);
+    receive(message, nodeId);
+  };
+  mark("dora", 9);  // Was there when she left.
+  mark("cleo", 3);
+  mark("ben", 2);
+  EXPECT_EQ(listed().size(), 2);
+  receive(line("1"));
+  EXPECT_EQ(listed().size(), 2);
+  heard();
+  room_pdu::UserMsg departure;
+  departure.set_node_id(3);
+  departure.set_opt(room_pdu::leave);
+  room_.receive(room_.users(), room_pdu::USER_MSG, 3, departure);
+  EXPECT_THAT(heard(), ElementsAre("gone mark"));
+  EXPECT_THAT(listed(), ElementsAre("1"));
+
+  const std::string point = text("2", AnnotationToolType::hlight_point);
+  module_.addAnnotationStr("board", point);
+  module_.addAnnotationStr("board", text("3"));
+  EXPECT_THAT(sent(), ElementsAre("1 7 2", "2 9 2", "1 2 3"));
+  module_.addAnnotationStr("board", point);
+  module_.clear("board");
+  EXPECT_THAT(sent(), ElementsAre("1 7 2", "2 9 2", "2 17 "));
+  EXPECT_THAT(listed(), ElementsAre("1"));
 }
 
 TEST_F(AnnotationInternalImpTest, FetchesTheImagesOfTheOthers) {

@@ -105,11 +105,45 @@ TEST_F(ObjectHistoryTest, HasOneHighlightForEachUser) {
   }
   EXPECT_THAT(shown(history_.getHighlights()), ElementsAre("2", "2"));
   EXPECT_FALSE(history_.undolast());
-  history_.clearAll();
   EXPECT_TRUE(history_.removeAnnotation("2"));
   EXPECT_THAT(shown(history_.getHighlights()), ElementsAre("2"));
   EXPECT_TRUE(history_.removeOtherAnnotation("ben", "2", true));
   EXPECT_THAT(history_.getHighlights(), IsEmpty());
+
+  const auto point_ = [&](const char* userId) { return object("3", userId, point); };
+  for (const auto end : {+[](ObjectHistory& history) { history.clearAll(); },
+                         +[](ObjectHistory& history) {
+                           history.addMyAnnotation(object("line"));
+                           history.addOtherAnnotation(object("line", "ben"), true);
+                         }}) {
+    history_.addMyAnnotation(point_("anna"));
+    history_.addOtherAnnotation(point_("ben"), true);
+    end(history_);
+    EXPECT_THAT(history_.getHighlights(), IsEmpty());
+  }
+}
+
+TEST_F(ObjectHistoryTest, LaysObjectsOverEachOtherAsTheirUsersDo) {
+  const auto add = [this](const char* id, const std::string& userId, uint64_t sequence) {
+    const Object added = object(id, userId);
+    added->sequence = sequence;
+    history_.addOtherAnnotation(added, true);
+  };
+  const auto inOrder = [this] { return shown(history_.getAllInOrder()); };
+  add("3", "cleo", 7);
+  add("1", "ben", 5);
+  history_.addMyAnnotation(object("4"));
+  add("2", "ben", 7);
+  EXPECT_THAT(inOrder(), ElementsAre("1", "2", "3", "4"));
+  history_.undolast();
+  add("5", "ben", 0);  // Does not say.
+  history_.redolast();
+  EXPECT_THAT(inOrder(), ElementsAre("1", "2", "3", "4", "5"));
+
+  add("6", "mallory", UINT64_MAX);  // Wants to be above everybody for ever.
+  add("7", "ben", 10);
+  history_.addMyAnnotation(object("8"));
+  EXPECT_THAT(inOrder(), ElementsAre("1", "2", "3", "4", "5", "7", "6", "8"));
 }
 
 }  // namespace

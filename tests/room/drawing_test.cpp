@@ -82,7 +82,6 @@ class Artist {
   std::vector<std::string> board() {
     std::vector<std::string> jsons;
     drawings.getAnnotationList("plan", jsons);
-    std::ranges::sort(jsons);  // Who draws what is one order for all, who was first is not.
     return jsons;
   }
 
@@ -177,9 +176,7 @@ TEST_P(DrawingTest, EverybodyHoldsTheSameObjectsAtTheEnd) {
   enter(dora);
   dora.sees({"last of anna", "last of bob", "last of cleo"});
   for (Artist* const artist : {&bob, &cleo, &dora}) {
-    std::vector<std::string> differences;
-    std::ranges::set_symmetric_difference(artist->board(), anna.board(), std::back_inserter(differences));
-    EXPECT_THAT(differences, testing::IsEmpty()) << "between anna and " << artist->person.self.userId;
+    EXPECT_EQ(artist->board(), anna.board()) << "for " << artist->person.self.userId;
   }
   qelv::wyl::IWYLEngine::Instance()->release();
 }

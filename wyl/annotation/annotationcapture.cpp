@@ -28,7 +28,10 @@ std::string AnnotationCapture::getOwnerId(const std::string& deviceId) { return 
 std::string AnnotationCapture::getOwnerName(const std::string& deviceId) { return drawings_.getOwnerName(deviceId); }
 
 void AnnotationCapture::setBoardId(const std::string& boardId) {
-  drawings_.onWorkThread([&] { boardId_ = boardId; });
+  drawings_.onWorkThread([&] {
+    if (boardId != boardId_) layDown();
+    boardId_ = boardId;
+  });
 }
 
 std::string AnnotationCapture::getBoardId() {
@@ -78,7 +81,10 @@ int AnnotationCapture::setZoomMode(bool isZoomed) {
 }
 
 void AnnotationCapture::setTargetUserId(const std::string& userId) {
-  drawings_.onWorkThread([&] { screen_.targetUserId = userId; });
+  drawings_.onWorkThread([&] {
+    if (userId != screen_.targetUserId) layDown();
+    screen_.targetUserId = userId;
+  });
 }
 
 std::string AnnotationCapture::getTargetUserId() {
@@ -90,7 +96,10 @@ bool AnnotationCapture::isSelfTarget() {
 }
 
 void AnnotationCapture::setTargetId(const std::string& targetId) {
-  drawings_.onWorkThread([&] { screen_.targetId = targetId; });
+  drawings_.onWorkThread([&] {
+    if (targetId != screen_.targetId) layDown();
+    screen_.targetId = targetId;
+  });
 }
 
 std::string AnnotationCapture::getTargetId() {
@@ -119,9 +128,15 @@ int AnnotationCapture::start() {
 
 int AnnotationCapture::stop() {
   return drawings_.onWorkThread([&]() -> int {
-    stroke_ = nullptr;
+    layDown();
     return std::exchange(isStarted_, false) ? WYL_Success : WYL_Error_Wrong_Status;
   });
+}
+
+void AnnotationCapture::layDown() {
+  stroke_ = nullptr;
+  Drawing* const place = drawing();
+  if (place && isHighlight(tool_)) place->removeHighlight();
 }
 
 Drawing* AnnotationCapture::drawing() { return boardId_.empty() ? &screen_ : drawings_.find(boardId_); }
@@ -137,11 +152,12 @@ int AnnotationCapture::onDrawing(Call&& call) {
 
 int AnnotationCapture::setCurrentType(AnnotationToolType type) {
   WYL_RETURN_IF_FAILED(InputAnnotationToolArgValid_OnlyOne(type));
-  return onDrawing([&](Drawing& drawing) -> int {
+  return onDrawing([&](Drawing& /*drawing*/) -> int {
     if (type != AnnotationToolType::mouse && !tools_.selectTool(type)) return WYL_Error_Null_Pointer;
+    if (type != tool_) layDown();
     stroke_ = nullptr;
-    const AnnotationToolType former = std::exchange(tool_, type);
-    return isHighlight(former) && former != type ? drawing.removeHighlight() : WYL_Success;
+    tool_ = type;
+    return WYL_Success;
   });
 }
 
@@ -235,7 +251,10 @@ int AnnotationCapture::clear(ClearType type) {
   const std::string boardId = getBoardId();
   if (!boardId.empty()) return drawings_.clear(boardId);
   drawings_.onWorkThread([&] {
-    if (type != ClearType::others) screen_.history().clearMyAll();
+    if (type != ClearType::others) {
+      screen_.removeHighlight();
+      screen_.history().clearMyAll();
+    }
     if (type != ClearType::mine) screen_.history().clearOthers();
   });
   return WYL_Success;
@@ -287,7 +306,7 @@ void IMAnnotation::destoryAnnotaion(IMAnnotation* annotation) {
   if (!annotation) return;
   annotation->setVideoRender(nullptr);
   auto* const capture = static_cast<rtcimp::AnnotationCapture*>(annotation);
-  capture->drawings().destroyAnnotation(capture);
+  capture->drawings().destroyAnnotation(*capture);
 }
 
 bool IMAnnotation::isSupported(AnnotationToolType type) { return rtcimp::DrawToolMap::isSupported(type); }

@@ -26,6 +26,11 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
   void HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId,
                         const DrawnBytes::Share& share);
 
+  void onUserLeft(const std::string& userId) { screen_.history().takeHighlight(userId); }
+
+  /// The tool that is in hand, so that no mark stays.
+  void layDown();
+
   // IModule
   qelv::wyl::IRoom* getRoom() override;
   qelv::wyl::IMUserManager* getUserManager() override;

@@ -10,6 +10,7 @@
 #include "wyl/annotation/annotationtypes.h"
 #include "wyl/annotation/imagesize.h"
 #include "wyl/log/log.h"
+#include "wyl/pdu/drawing.pb.h"
 #include "wyl/resultcode.h"
 
 namespace rtcimp {
@@ -81,6 +82,12 @@ void AnnotationImp::followPlace() {
   history_.setSurface(surface_);
 }
 
+void AnnotationImp::forgetHighlights() {
+  for (const Object& mark : history_.getHighlights()) {
+    history_.takeHighlight(mark->userId == room_.getSelfUser().userId ? kSelf : mark->userId);
+  }
+}
+
 void AnnotationImp::forget() {
   history_ = {};
   isOwnKnown_ = false;
@@ -111,7 +118,9 @@ int AnnotationImp::add(const Object& object) {
   object->userId = room_.getSelfUser().userId;
   object->otherName.clear();
   object->share = nullptr;
-  if (isHighlight(object->toolType)) WYL_RETURN_IF_FAILED(replaceHighlight(*object));
+  object->sequence = known ? known->sequence : 0;
+  history_.takePlace(*object);
+  replaceHighlight(*object);
   if (!known && history_.isOthers(kSelf, object->annotationId)) object->annotationId.clear();
   if (object->annotationId.empty()) object->annotationId = rtc::CreateRandomUuid();
   WYL_RETURN_IF_FAILED(sendAdded(*object));
@@ -176,32 +185,36 @@ std::shared_ptr<AnnotationImg> AnnotationImp::findImage(const std::string& drawe
   return std::dynamic_pointer_cast<AnnotationImg>(history_.findObject(drawer, annotationId));
 }
 
-/// Each user has one at a time: a new one of the same kind is the same one elsewhere.
-int AnnotationImp::replaceHighlight(AnnotationObject& object) {
+/// Each user has one at a time: a new one of the same kind is the same one elsewhere, and anything else ends it.
+void AnnotationImp::replaceHighlight(AnnotationObject& object) {
   const Object former = history_.getMyHighlight();
-  if (!former) return WYL_Success;
+  if (!former) return;
   if (object.annotationId.empty() && object.toolType == former->toolType) object.annotationId = former->annotationId;
-  return object.annotationId == former->annotationId ? WYL_Success : remove(former->annotationId);
+  if (object.annotationId != former->annotationId) removeHighlight();
 }
 
 int AnnotationImp::remove(const std::string& annotationId) {
+  const Object mark = history_.getMyHighlight();
+  if (mark && mark->annotationId == annotationId) {
+    removeHighlight();
+    return WYL_Success;
+  }
   WYL_RETURN_IF_FAILED(sendRemoved(annotationId));
   history_.removeAnnotation(annotationId);
   return WYL_Success;
 }
 
-int AnnotationImp::removeHighlight() {
-  const Object mark = history_.getMyHighlight();
-  return mark ? remove(mark->annotationId) : WYL_Success;
+/// Nobody else can remove it, so the others hear of that also when the connection is lost just now.
+void AnnotationImp::removeHighlight() {
+  const Object mark = history_.takeHighlight(kSelf);
+  if (mark) room_.tellServer(room_pdu::UPDATE_ANNOTATION_MSG, removal(mark->annotationId));
 }
 
 int AnnotationImp::eraseAt(tagPoint from, tagPoint to) {
   Objects hit = history_.eraseAt(from, to);
-  int result = WYL_Success;
-  for (const Object& object : hit) {
-    if (result == WYL_Success) result = sendRemoved(object->annotationId);
-  }
-  return hit.empty() ? result : erase(std::move(hit), result);
+  if (hit.empty()) return WYL_Success;
+  const int result = sendPresence(hit, /*isThere=*/false);
+  return erase(std::move(hit), result);
 }
 
 /// An eraser's stroke can be undone like any other. `result` is that of telling the others.
@@ -231,6 +244,7 @@ int AnnotationImp::redo() {
 }
 
 int AnnotationImp::clear() {
+  removeHighlight();
   WYL_RETURN_IF_FAILED(sendCleared());
   history_.clearMyAll();
   uploads_.clear();
@@ -253,27 +267,60 @@ int AnnotationImp::send(const UpdateAnnotationMsg& message) {
   return room_.SendData(room_pdu::UPDATE_ANNOTATION_MSG, RoomServices::kServer, message);
 }
 
-int AnnotationImp::sendAdded(const AnnotationObject& object) {
+int AnnotationImp::sendAdded(AnnotationObject& object) {
   const auto* const image = dynamic_cast<const AnnotationImg*>(&object);
   if (image && image->image && image->image->file_url().empty()) return upload(*image);
   UpdateAnnotationMsg added = message(Operation::add, toAnnotationType(object.toolType));
   added.set_annotationid(object.annotationId);
-  return object.CopyDataTo(added) ? send(added) : kBoardFailure;
+  if (!object.CopyDataTo(added)) return kBoardFailure;
+  drawing_pdu::Drawn drawn;
+  drawn.set_sequence(object.sequence);
+  drawn.set_boardwidth(surface_.shared.right);
+  drawn.set_boardheight(surface_.shared.bottom);
+  added.mutable_unknown_fields()->append(toBytes(drawn));
+  if (object.userId != room_.getSelfUser().userId) return send(added);
+
+  // What the others would not keep is not sent.
+  DrawnBytes::Share share = drawnBytes_.take(object.userId, DrawnBytes::By::drawer, added.ByteSizeLong());
+  if (!share) return WYL_Error_Invalid_Arg;
+  WYL_RETURN_IF_FAILED(send(added));
+  object.share = std::move(share);
+  return WYL_Success;
+}
+
+UpdateAnnotationMsg AnnotationImp::removal(const std::string& annotationId) const {
+  UpdateAnnotationMsg removed = message(Operation::remove, room_pdu::annotation_tool_eraser_line);
+  removed.set_annotationid(annotationId);
+  return removed;
 }
 
 int AnnotationImp::sendRemoved(const std::string& annotationId) {
-  UpdateAnnotationMsg removed = message(Operation::remove, room_pdu::annotation_tool_eraser_line);
-  removed.set_annotationid(annotationId);
-  return send(removed);
+  WYL_RETURN_IF_FAILED(send(removal(annotationId)));
+  if (const Object object = history_.findObject(kSelf, annotationId)) object->share = nullptr;
+  return WYL_Success;
 }
 
-int AnnotationImp::sendCleared() { return send(message(Operation::remove, room_pdu::annotation_tool_clear)); }
+int AnnotationImp::sendCleared() {
+  WYL_RETURN_IF_FAILED(send(message(Operation::remove, room_pdu::annotation_tool_clear)));
+  for (const Object& object : history_.getMyAnnotation()) object->share = nullptr;
+  return WYL_Success;
+}
 
 /// What an eraser has erased is there when the eraser is not.
-int AnnotationImp::sendPresence(const AnnotationObject& object, bool isThere) {
+int AnnotationImp::sendPresence(AnnotationObject& object, bool isThere) {
   const auto* const eraser = dynamic_cast<const AnnotationEraser*>(&object);
-  if (!eraser) return isThere ? sendAdded(object) : sendRemoved(object.annotationId);
-  for (const Object& erased : eraser->getErasedObjects()) WYL_RETURN_IF_FAILED(sendPresence(*erased, !isThere));
+  if (eraser) return sendPresence(eraser->getErasedObjects(), !isThere);
+  return isThere ? sendAdded(object) : sendRemoved(object.annotationId);
+}
+
+/// All or none of them: what the connection does not take after the first one follows.
+int AnnotationImp::sendPresence(const Objects& objects, bool isThere) {
+  for (const Object& object : objects) {
+    const int result = sendPresence(*object, isThere);
+    if (&object == &objects.front()) WYL_RETURN_IF_FAILED(result);
+    if (result == WYL_Error_Network_Failure) untold_.push_back(object);
+  }
+  if (!untold_.empty()) tryAgain(kSendUntold, [this] { sendUntold(); });
   return WYL_Success;
 }
 
@@ -284,6 +331,7 @@ void AnnotationImp::resendBoardAnnotations() {
     return tryAgain(kResend, [this] { resendBoardAnnotations(); });
   }
   untold_ = history_.getMyAnnotation();
+  if (const Object mark = history_.getMyHighlight()) untold_.push_back(mark);
   if (board_.ownerId == room_.getSelfUser().userId) {
     std::ranges::move(history_.getOtherAnnotation(), std::back_inserter(untold_));
   }
@@ -296,7 +344,10 @@ void AnnotationImp::sendUntold() {
   const size_t sentBefore = sentBytes_;
   const auto isTold = [&](const Object& object) {
     const bool isOwn = object->userId == room_.getSelfUser().userId;
-    if (!history_.isSeen(isOwn ? kSelf : object->userId, *object)) return true;
+    if (!history_.isSeen(isOwn ? kSelf : object->userId, *object)) {
+      const bool isToBeRemoved = isOwn && object->share;
+      return !isToBeRemoved || sendRemoved(object->annotationId) != WYL_Error_Network_Failure;
+    }
     if (!isOwn && sentBytes_ - sentBefore > kPortion) return false;
     return sendAdded(*object) != WYL_Error_Network_Failure;
   };
@@ -348,15 +399,30 @@ void AnnotationImp::HandleUpdate(const UpdateAnnotationMsg& message, const std::
   }
 }
 
-void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
+/// Null when there is none in it.
+Object AnnotationImp::read(const UpdateAnnotationMsg& message) const {
   const AnnotationToolType tool = toToolType(static_cast<int>(message.annotationtype()));
-  if (tool == AnnotationToolType::mouse || isEraser(tool)) return;  // On boards, an eraser's stroke comes as a clear.
-  const Object object = AnnotationObject::Create(tool);
-  object->setSurface(surface_);
+  if (tool == AnnotationToolType::mouse || isEraser(tool)) return nullptr;  // On boards, an eraser comes as a clear.
+  drawing_pdu::Drawn drawn;
+  parseBody(message.unknown_fields(), &drawn);  // Not all say that.
+  Surface surface = surface_;
+  if (drawn.boardwidth() > 0 && drawn.boardheight() > 0) {
+    surface.shared = {0, 0, drawn.boardwidth(), drawn.boardheight()};
+  }
+  Object object = AnnotationObject::Create(tool);
+  object->setSurface(surface);
   if (!object->CopyDataFrom(message) || object->annotationId.empty()) {
     WYL_LOG_OF(this, WARNING) << "no object in a message. annotationType=" << message.annotationtype();
-    return;
+    return nullptr;
   }
+  object->moveTo(surface_);
+  object->sequence = drawn.sequence();
+  return object;
+}
+
+void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
+  const Object object = read(message);
+  if (!object) return;
   object->objectId = board_.boardId;
   if (object->userId.empty()) object->userId = message.operuserid();
 
@@ -366,17 +432,27 @@ void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
     const bool isNews = !history_.knows(isOwn ? kSelf : object->userId, object->annotationId);
     if (message.operuserid() != board_.ownerId || !isNews) return;
   }
+  const bool isMark = isHighlight(object->toolType);
+  if (isMark && (isOwn || room_.findUser(object->userId).userId.empty())) return;  // Who is gone cannot end it.
+  const auto by = object->userId == message.operuserid() ? DrawnBytes::By::drawer : DrawnBytes::By::owner;
+  object->share = drawnBytes_.take(message.operuserid(), by, message.ByteSizeLong());
+  if (!object->share) return;
   if (!isOwn) {
-    object->share = drawnBytes_.take(message.operuserid(), message.ByteSizeLong());
-    if (!object->share) return;
     if (history_.isOthers(object->userId, object->annotationId)) object->otherName = otherNameOf(*object);
+    endHighlight(object->userId, isMark ? object->annotationId : "");
   }
   const bool isUpdate = message.opertype() == static_cast<uint32_t>(Operation::update);
   isOwn ? history_.addMyAnnotation(object) : history_.addOtherAnnotation(object, /*withStyle=*/true);
   const std::string& drawer = isOwn ? kSelf : object->userId;
   const Object known = history_.findObject(drawer, object->annotationId);  // Maybe for long, with its image.
   tell(isUpdate ? &Listener::onAnnotationUpdateNotify : &Listener::onAnnotationAddNotify, known ? *known : *object);
-  if (tool == AnnotationToolType::img) fetchImage(drawer, object->annotationId);
+  if (object->toolType == AnnotationToolType::img) fetchImage(drawer, object->annotationId);
+}
+
+/// Unless it is the one that goes on.
+void AnnotationImp::endHighlight(const std::string& userId, const std::string& next) {
+  const Object mark = history_.takeHighlight(userId);
+  if (mark && mark->annotationId != next) listener_.onAnnotationDelNotify(board_.boardId, mark->name());
 }
 
 /// Objects change here while the application looks at them elsewhere.

@@ -45,6 +45,7 @@ class AnnotationImp final : public Drawing {
   void setDisplayRect(const tagRect& display);
   /// Empties the board, here only.
   void forget();
+  void forgetHighlights();
   const Surface& surface() const override { return surface_; }
 
   // What the own user does. Each answers why it could not be sent, or `kBoardFailure`.
@@ -55,7 +56,7 @@ class AnnotationImp final : public Drawing {
   int addFromJson(const std::string& json);
   int remove(const std::string& annotationId);
   int eraseAt(tagPoint from, tagPoint to) override;
-  int removeHighlight() override;
+  void removeHighlight() override;
   int undo() override;
   int redo() override;
   int clear();
@@ -63,6 +64,7 @@ class AnnotationImp final : public Drawing {
   void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, jsons); }
 
   void HandleWhiteBoardAnnotation(const room_pdu::UpdateAnnotationMsg& message);
+  void onUserLeft(const std::string& userId) { endHighlight(userId, ""); }
   void resendBoardAnnotations();
 
  private:
@@ -76,20 +78,24 @@ class AnnotationImp final : public Drawing {
   /// Null when the object is none, or not there.
   std::shared_ptr<AnnotationImg> findImage(const std::string& drawer, const std::string& annotationId) const;
 
-  int replaceHighlight(AnnotationObject& object);
+  void replaceHighlight(AnnotationObject& object);
   int erase(ObjectHistory::Objects objects, int result);
 
   room_pdu::UpdateAnnotationMsg message(Operation operation, room_pdu::AnnotationType type) const;
   int send(const room_pdu::UpdateAnnotationMsg& message);
-  int sendAdded(const AnnotationObject& object);
+  int sendAdded(AnnotationObject& object);
+  room_pdu::UpdateAnnotationMsg removal(const std::string& annotationId) const;
   int sendRemoved(const std::string& annotationId);
   int sendCleared();
-  int sendPresence(const AnnotationObject& object, bool isThere);
+  int sendPresence(AnnotationObject& object, bool isThere);
+  int sendPresence(const ObjectHistory::Objects& objects, bool isThere);
   void sendUntold();
   void tryAgain(int timer, PostedTasks::Timer attempt);
 
   void HandleUpdate(const room_pdu::UpdateAnnotationMsg& message, const std::string& drawer);
+  Object read(const room_pdu::UpdateAnnotationMsg& message) const;
   void HandleObject(const room_pdu::UpdateAnnotationMsg& message);
+  void endHighlight(const std::string& userId, const std::string& next);
   void tell(ObjectCallback callback, const AnnotationObject& object);
 
   RoomServices& room_;

@@ -20,8 +20,11 @@ qelv::wyl::IMAnnotation* AnnotationInternalImp::createAnnotation() {
       [this] { return captures_.emplace_back(std::make_unique<AnnotationCapture>(*this, room_)).get(); });
 }
 
-void AnnotationInternalImp::destroyAnnotation(const qelv::wyl::IMAnnotation* annotation) {
-  onWorkThread([&] { std::erase_if(captures_, [&](const auto& capture) { return capture.get() == annotation; }); });
+void AnnotationInternalImp::destroyAnnotation(AnnotationCapture& capture) {
+  onWorkThread([&] {
+    capture.layDown();
+    std::erase_if(captures_, [&](const auto& entry) { return entry.get() == &capture; });
+  });
 }
 
 Drawing* AnnotationInternalImp::find(const std::string& boardId) {
@@ -33,7 +36,7 @@ void AnnotationInternalImp::HandleScreenAnnotation(const room_pdu::AnnotationMsg
                                                    const qelv::wyl::User& sender) {
   room_pdu::AnnotationMsgInternal inner;
   if (!parseCompleteBody(message.annotation(), &inner)) return;
-  const DrawnBytes::Share share = drawnBytes_.take(sender.userId, message.ByteSizeLong());
+  const DrawnBytes::Share share = drawnBytes_.take(sender.userId, DrawnBytes::By::drawer, message.ByteSizeLong());
   if (!share) return;
   for (const auto& capture : captures_) capture->HandleAnnotation(inner, sender.userId, share);
 }
@@ -135,6 +138,16 @@ void AnnotationInternalImp::onJoined(bool /*isReturn*/) {
   const std::string& userId = room_.getSelfUser().userId;
   if (std::exchange(userId_, userId) == userId) return;
   for (auto& [boardId, board] : boards_) board.forget();  // What was drawn as somebody else is not the own user's.
+}
+
+void AnnotationInternalImp::onUserLeft(const qelv::wyl::User& user) {
+  for (auto& [boardId, board] : boards_) board.onUserLeft(user.userId);
+  for (const auto& capture : captures_) capture->onUserLeft(user.userId);
+}
+
+void AnnotationInternalImp::UnInit() {
+  RoomModuleInternal::UnInit();
+  for (auto& [boardId, board] : boards_) board.forgetHighlights();
 }
 
 void AnnotationInternalImp::close() {

@@ -28,7 +28,7 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
   using RoomModuleInternal::inWorkingRoom;
   using RoomModuleInternal::onWorkThread;
   qelv::wyl::IMAnnotation* createAnnotation();
-  void destroyAnnotation(const qelv::wyl::IMAnnotation* annotation);
+  void destroyAnnotation(AnnotationCapture& capture);
   /// Null when there is no such board. On "SDKThread".
   Drawing* find(const std::string& boardId);
   /// Null for rooms without whiteboards. On "SDKThread".
@@ -56,6 +56,8 @@ class AnnotationInternalImp final : public RoomModuleInternal<qelv::wyl::IMAnnot
 
   // RoomPartLife
   void onJoined(bool isReturn) override;
+  void onUserLeft(const qelv::wyl::User& user) override;
+  void UnInit() override;
   void close() override;
 
  private:

@@ -74,6 +74,7 @@ void AnnotationObject::update(const AnnotationObject& other) {
   CopyShapeFrom(other);
   style = other.style;
   objectRect = other.objectRect;
+  sequence = other.sequence;
   share = other.share;
 }
 

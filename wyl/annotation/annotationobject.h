@@ -96,7 +96,7 @@ class AnnotationObject {
   std::string annotationId;  ///< The object; on a screen the sender's module.
   std::string otherName;     ///< For the application, when somebody else has an object of that id.
   std::string userId;        ///< Who drew it.
-  uint32_t sequence = 0;     ///< The history's own.
+  uint64_t sequence = 0;     ///< It lies over all with a lower one.
   DrawnBytes::Share share;   ///< Of what its user may draw.
 
  protected:

@@ -21,8 +21,7 @@ void addTexts(const ObjectHistory& history, std::vector<std::string>& jsons) {
       if (object->isShown) jsons.push_back(object->CopyDataToJson());
     }
   };
-  add(history.getMyAnnotation());
-  add(history.getOtherAnnotation());
+  add(history.getAllInOrder());
   add(history.getHighlights());
 }
 

@@ -25,7 +25,8 @@ class Drawing {
   virtual int addImage(const std::string& file) = 0;
   /// What is on the way from one point to the other.
   virtual int eraseAt(tagPoint from, tagPoint to) = 0;
-  virtual int removeHighlight() = 0;
+  /// The mark of the own user, if there is one.
+  virtual void removeHighlight() = 0;
   virtual int undo() = 0;
   virtual int redo() = 0;
 
@@ -39,7 +40,7 @@ class Drawing {
 /// A line without length and a stroke without a middle are slips of the hand.
 bool isVisible(const AnnotationObject& object);
 
-/// The texts of everything in `history` that is to be seen: the own objects, those of the others, marks.
+/// The texts of everything in `history` that is to be seen, from below to above, marks last.
 void addTexts(const ObjectHistory& history, std::vector<std::string>& jsons);
 
 }  // namespace rtcimp

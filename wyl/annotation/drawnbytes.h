@@ -6,20 +6,25 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 
 namespace rtcimp {
 
-/// How much each of the others has on the boards and the screen here: nobody may fill the memory of everybody.
+/// How much each user has on the boards and the screen here: nobody may fill the memory of everybody. All count alike,
+/// the own user included, so that what he draws is there for all or for none.
 class DrawnBytes {
  public:
+  /// The owner of a board may bring back as much of others as he may draw himself.
+  enum class By { drawer, owner };
+
   /// Is given back when it is gone, on any thread.
   using Share = std::shared_ptr<const void>;
 
-  /// Null when it would be too much.
-  Share take(const std::string& userId, size_t bytes);
+  /// For an object with a message of that size. Null when it would be too much.
+  Share take(const std::string& userId, By by, size_t bytes);
 
  private:
-  std::map<std::string, std::shared_ptr<std::atomic<size_t>>> taken_;  // By user.
+  std::map<std::pair<std::string, By>, std::shared_ptr<std::atomic<size_t>>> taken_;
 };
 
 }  // namespace rtcimp

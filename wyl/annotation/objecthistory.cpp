@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
+#include <tuple>
 #include <utility>
 
 #include "wyl/annotation/annotationtypes.h"
@@ -18,56 +20,78 @@ AnnotationEraser* asEraser(const Object& object) { return dynamic_cast<Annotatio
 }  // namespace
 
 /// Who removes that many has something else in mind than to draw.
-void ObjectHistory::Drawing::noteGone(const std::string& annotationId) {
+void ObjectHistory::noteGone(Drawing& drawing, const std::string& annotationId) {
   constexpr size_t kMost = 1'000'000;
-  if (gone.size() == kMost) gone.clear();
-  gone.insert(std::hash<std::string>()(annotationId));
+  if (drawing.gone.size() == kMost) drawing.gone.clear();
+  drawing.gone.insert(std::hash<std::string>()(annotationId));
+  forgetDrawer(annotationId);
 }
 
-void ObjectHistory::Drawing::clear() {
-  for (const ObjectList* const list : {&shown, &undone}) {
-    for (const Object& object : list->all()) noteGone(object->annotationId);
+void ObjectHistory::noteDrawer(const std::string& annotationId) {
+  if (!annotationId.empty()) ++drawers_[annotationId];
+}
+
+void ObjectHistory::forgetDrawer(const std::string& annotationId) {
+  const auto drawers = drawers_.find(annotationId);
+  if (drawers != drawers_.end() && --drawers->second == 0) drawers_.erase(drawers);
+}
+
+void ObjectHistory::clear(Drawing& drawing) {
+  for (const ObjectList* const list : {&drawing.shown, &drawing.undone}) {
+    for (const Object& object : list->all()) noteGone(drawing, object->annotationId);
   }
-  shown.clear();
-  undone.clear();
+  drawing.shown.clear();
+  drawing.undone.clear();
+  setHighlight(drawing, nullptr);
+}
+
+/// Somebody whose numbers make such leaps wants to reach the end of them.
+void ObjectHistory::takePlace(AnnotationObject& object) {
+  constexpr uint64_t kLongestLeap = uint64_t{1} << 32;
+  if (object.sequence == 0 || object.sequence > lastSequence_ + kLongestLeap) object.sequence = lastSequence_ + 1;
+  lastSequence_ = std::max(lastSequence_, object.sequence);
 }
 
 void ObjectHistory::add(Drawing& drawing, const Object& object) {
-  if (const Object known = drawing.shown.find(object->annotationId)) {
+  const Object shown = drawing.shown.find(object->annotationId);
+  const Object known = shown ? shown : drawing.undone.take(object->annotationId);
+  if (known && object->sequence == 0) object->sequence = known->sequence;
+  takePlace(*object);
+  if (known) {  // An eraser may know it, too.
     known->update(*object);
     known->isShown = true;
-    return;
+  } else {
+    drawing.gone.erase(std::hash<std::string>()(object->annotationId));
+    noteDrawer(object->annotationId);
   }
-  drawing.gone.erase(std::hash<std::string>()(object->annotationId));
-  const Object undone = drawing.undone.take(object->annotationId);
-  if (!undone) return append(drawing, object);
-  undone->update(*object);  // An eraser may know it.
-  append(drawing, undone);
+  if (!shown) drawing.shown.add(known ? known : object);
 }
 
-void ObjectHistory::append(Drawing& drawing, const Object& object) {
-  object->sequence = nextSequence_++;
-  drawing.shown.add(object);
+Object ObjectHistory::setHighlight(Drawing& drawing, const Object& object) {
+  if (drawing.highlight) forgetDrawer(drawing.highlight->annotationId);
+  if (object) noteDrawer(object->annotationId);
+  return std::exchange(drawing.highlight, object);
 }
 
 void ObjectHistory::addMyAnnotation(const Object& object) {
-  if (isHighlight(object->toolType)) {
-    mine_.highlight = object;
-  } else {
-    add(mine_, object);
-  }
+  const bool isMark = isHighlight(object->toolType);
+  setHighlight(mine_, isMark ? object : nullptr);
+  if (!isMark) add(mine_, object);
 }
 
 void ObjectHistory::addOtherAnnotation(const Object& object, bool withStyle) {
   Drawing& drawing = others_[object->userId];
-  if (isHighlight(object->toolType)) {
-    drawing.highlight = object;
-    return;
-  }
+  const bool isMark = isHighlight(object->toolType);
+  setHighlight(drawing, isMark ? object : nullptr);
+  if (isMark) return;
   if (AnnotationEraser* const eraser = asEraser(object)) resolve(*eraser);
-  if (withStyle) return add(drawing, object);
-  const Object known = drawing.shown.find(object->annotationId);
-  known ? known->CopyShapeFrom(*object) : append(drawing, object);
+  const Object known = withStyle ? nullptr : drawing.shown.find(object->annotationId);
+  known ? known->CopyShapeFrom(*object) : add(drawing, object);
+}
+
+Object ObjectHistory::takeHighlight(const std::string& userId) {
+  Drawing* const drawing = find(userId);
+  return drawing ? setHighlight(*drawing, nullptr) : nullptr;
 }
 
 ObjectHistory::Drawing* ObjectHistory::find(const std::string& userId) {
@@ -85,16 +109,16 @@ Object ObjectHistory::findObject(const std::string& userId, const std::string& a
 
 bool ObjectHistory::isSeen(const std::string& userId, const AnnotationObject& object) const {
   const Drawing* const drawing = find(userId);
-  return drawing && object.isShown && drawing->shown.find(object.annotationId).get() == &object;
+  if (!drawing || !object.isShown) return false;
+  return drawing->highlight.get() == &object || drawing->shown.find(object.annotationId).get() == &object;
 }
 
 bool ObjectHistory::isOthers(const std::string& userId, const std::string& annotationId) const {
-  const auto has = [&](const Drawing& drawing) {
-    return drawing.shown.find(annotationId) || drawing.undone.find(annotationId) ||
-           (drawing.highlight && drawing.highlight->annotationId == annotationId);
-  };
-  return (!userId.empty() && has(mine_)) ||
-         std::ranges::any_of(others_, [&](const auto& entry) { return entry.first != userId && has(entry.second); });
+  const auto drawers = drawers_.find(annotationId);
+  if (drawers == drawers_.end()) return false;
+  const Drawing* const drawing = find(userId);
+  const bool isMark = drawing && drawing->highlight && drawing->highlight->annotationId == annotationId;
+  return drawers->second > (isMark ? 1 : 0) + (findObject(userId, annotationId) ? 1 : 0);
 }
 
 bool ObjectHistory::knows(const std::string& userId, const std::string& annotationId) const {
@@ -129,6 +153,7 @@ void ObjectHistory::resolve(AnnotationEraser& eraser) const {
 }
 
 Object ObjectHistory::findAnybodys(const std::string& annotationId) const {
+  if (!drawers_.contains(annotationId)) return nullptr;
   if (Object object = mine_.shown.find(annotationId)) return object;
   for (const auto& [userId, drawing] : others_) {
     if (Object object = drawing.shown.find(annotationId)) return object;
@@ -154,7 +179,7 @@ Object ObjectHistory::redo(Drawing& drawing) {
 
 bool ObjectHistory::removeAnnotation(const std::string& annotationId) {
   if (mine_.highlight && mine_.highlight->annotationId == annotationId) {
-    mine_.highlight = nullptr;
+    setHighlight(mine_, nullptr);
     return true;
   }
   const Object object = mine_.shown.find(annotationId);
@@ -170,11 +195,11 @@ Object ObjectHistory::removeOtherAnnotation(const std::string& userId, const std
   if (!owner) return nullptr;
   Drawing& drawing = *owner;
   if (drawing.highlight && drawing.highlight->annotationId == annotationId) {
-    return std::exchange(drawing.highlight, nullptr);
+    return setHighlight(drawing, nullptr);
   }
   Object object = takeOut ? drawing.shown.take(annotationId) : drawing.shown.find(annotationId);
   if (!object) return nullptr;
-  if (takeOut) drawing.noteGone(annotationId);
+  if (takeOut) noteGone(drawing, annotationId);
   object->isShown = false;
   return object;
 }
@@ -185,11 +210,16 @@ void ObjectHistory::clearAll() {
 }
 
 void ObjectHistory::clearOthers() {
-  for (auto& [userId, drawing] : others_) drawing.clear();
+  for (auto& [userId, drawing] : others_) clear(drawing);
 }
 
 void ObjectHistory::clearOtherUser(const std::string& userId) {
-  if (Drawing* const drawing = find(userId)) drawing->clear();
+  if (Drawing* const drawing = find(userId)) clear(*drawing);
+}
+
+Objects ObjectHistory::getMyAnnotation() const {
+  const auto& objects = mine_.shown.all();
+  return {objects.begin(), objects.end()};
 }
 
 Objects ObjectHistory::getOtherAnnotation() const {
@@ -197,6 +227,14 @@ Objects ObjectHistory::getOtherAnnotation() const {
   for (const auto& [userId, drawing] : others_) {
     objects.insert(objects.end(), drawing.shown.all().begin(), drawing.shown.all().end());
   }
+  return objects;
+}
+
+Objects ObjectHistory::getAllInOrder() const {
+  Objects objects = getMyAnnotation();
+  std::ranges::move(getOtherAnnotation(), std::back_inserter(objects));
+  const auto place = [](const Object& object) { return std::tie(object->sequence, object->userId); };
+  std::ranges::stable_sort(objects, {}, place);
   return objects;
 }
 

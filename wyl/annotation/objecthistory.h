@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -14,13 +15,18 @@ namespace rtcimp {
 
 /// Everything that is drawn on one surface, by user, with what each has undone. Belongs to "SDKThread".
 ///
-/// An id names one object of its user for ever: whoever adds it again changes that one and shows it.
+/// An id names one object of its user for ever: whoever adds it again changes that one and shows it. What lies over
+/// what is the same for everybody: an object keeps its `sequence`, whatever becomes of it, and that is higher than
+/// those of all that its user saw when he drew it.
 ///
-/// Highlights are apart: each user has one at a time, which nobody can undo.
+/// Highlights are apart: each user has one at a time, which nobody can undo, until he draws something else.
 class ObjectHistory {
  public:
   using Object = ObjectList::Object;
   using Objects = std::vector<Object>;
+
+  /// Lays a new object over all others, unless it has a place already.
+  void takePlace(AnnotationObject& object);
 
   void addMyAnnotation(const Object& object);
 
@@ -53,15 +59,19 @@ class ObjectHistory {
   /// With `takeOut`, nothing of it stays but what an eraser remembers. Null when there is none.
   Object removeOtherAnnotation(const std::string& userId, const std::string& annotationId, bool takeOut);
 
-  // Highlights stay.
   void clearAll();
-  void clearMyAll() { mine_.clear(); }
+  void clearMyAll() { clear(mine_); }
   void clearOthers();
   void clearOtherUser(const std::string& userId);
 
-  const Objects& getMyAnnotation() const { return mine_.shown.all(); }
+  /// Null when there is none.
+  Object takeHighlight(const std::string& userId);
+
+  Objects getMyAnnotation() const;
   const Object& getMyHighlight() const { return mine_.highlight; }
   Objects getOtherAnnotation() const;
+  /// Those of everybody, from below to above.
+  Objects getAllInOrder() const;
   Objects getHighlights() const;
 
   /// Moves everything there, also what is undone, so that it comes back in the right place.
@@ -76,9 +86,6 @@ class ObjectHistory {
     ObjectList shown, undone;         // The last one first.
     std::unordered_set<size_t> gone;  // Hashes of the ids of what was once in them.
     Object highlight;
-
-    void noteGone(const std::string& annotationId);
-    void clear();
   };
 
   Drawing* find(const std::string& userId);
@@ -86,15 +93,21 @@ class ObjectHistory {
   static Object undo(Drawing& drawing);
   static Object redo(Drawing& drawing);
   void add(Drawing& drawing, const Object& object);
-  void append(Drawing& drawing, const Object& object);
+  void clear(Drawing& drawing);
+  /// Answers the former one.
+  Object setHighlight(Drawing& drawing, const Object& object);
+  void noteGone(Drawing& drawing, const std::string& annotationId);
+  void noteDrawer(const std::string& annotationId);
+  void forgetDrawer(const std::string& annotationId);
   void resolve(AnnotationEraser& eraser) const;
   Object findAnybodys(const std::string& annotationId) const;
   template <typename Change>
   void forEach(Change&& change);
 
   Drawing mine_;
-  std::map<std::string, Drawing> others_;  // By user.
-  uint32_t nextSequence_ = 0;
+  std::map<std::string, Drawing> others_;         // By user.
+  std::unordered_map<std::string, int> drawers_;  // How many have an object of that id.
+  uint64_t lastSequence_ = 0;
 };
 
 }  // namespace rtcimp

@@ -1,22 +1,22 @@
 #ifndef WYL_ANNOTATION_OBJECTLIST_H_
 #define WYL_ANNOTATION_OBJECTLIST_H_
 
+#include <list>
 #include <memory>
 #include <string>
 #include <unordered_map>
-#include <vector>
 
 #include "wyl/annotation/annotationobject.h"
 
 namespace rtcimp {
 
 /// Objects in the order in which they were added, which are found by their `annotationId` among thousands. Those
-/// without an id are not found; that of the others stays as it is while it is in a list.
+/// without an id are not found; of the others no two have the same, and it does not change while they are in a list.
 class ObjectList {
  public:
   using Object = std::shared_ptr<AnnotationObject>;
 
-  const std::vector<Object>& all() const { return objects_; }
+  const std::list<Object>& all() const { return objects_; }
 
   void add(const Object& object);
 
@@ -28,8 +28,8 @@ class ObjectList {
   void clear();
 
  private:
-  std::vector<Object> objects_;
-  std::unordered_map<std::string, Object> byId_;
+  std::list<Object> objects_;
+  std::unordered_map<std::string, std::list<Object>::iterator> byId_;
 };
 
 }  // namespace rtcimp

@@ -70,10 +70,14 @@ int ScreenDrawing::eraseAt(tagPoint from, tagPoint to) {
   return result;
 }
 
-/// Others see a mark until they get something else.
-int ScreenDrawing::removeHighlight() {
-  if (const Object mark = history_.getMyHighlight()) history_.removeAnnotation(mark->annotationId);
-  return WYL_Success;
+/// There, it goes with the next object, such as an eraser.
+void ScreenDrawing::removeHighlight() {
+  const Object mark = history_.takeHighlight("");
+  if (!mark) return;
+  AnnotationEraser eraser({mark});
+  eraser.userId = mark->userId;
+  eraser.objectId = rtc::CreateRandomUuid();
+  send(eraser);
 }
 
 int ScreenDrawing::send(const AnnotationObject& object) const {

@@ -23,7 +23,7 @@ class ScreenDrawing final : public Drawing {
   int add(const Object& object) override;
   int addImage(const std::string& /*file*/) override { return kBoardFailure; }
   int eraseAt(tagPoint from, tagPoint to) override;
-  int removeHighlight() override;
+  void removeHighlight() override;
   int undo() override { return kBoardFailure; }
   int redo() override { return kBoardFailure; }
   void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, jsons); }
