@@ -24,6 +24,19 @@ TEST(FileUrlsTest, OnlyTheServiceItselfGetsTheToken) {
       {"http://files.example", "http://evil.example?files.example/a", nullptr},
       {"http://files.example", "ftp://files.example/a?v=2", nullptr},
       {"http://files.example", "/a?v=2", nullptr},
+      {"http://files.example", "http://files.example/f/%E5%9B%BE%20(1).png?v",
+       "http://files.example/f/%E5%9B%BE%20(1).png?token=t%2b1&v"},
+      {"http://files.example/base", "http://files.example/base/a?v", "http://files.example/base/a?token=t%2b1&v"},
+      {"http://files.example", "http://files.example/rtcfiles/a?v", "http://files.example/rtcfiles/a?token=t%2b1&v"},
+      {"http://files.example", "http://files.example/sdkapi/v2/device/call?uri=tel:1", nullptr},
+      {"http://files.example", "http://files.example/SDK/get_mcu?a", nullptr},
+      {"http://files.example", "http://files.example/rtc?a", nullptr},
+      {"http://files.example/base", "http://files.example/base/rtc/room/del?a", nullptr},
+      {"http://files.example", "http://files.example//sdkapi/v2?a", nullptr},
+      {"http://files.example", "http://files.example/f/../sdkapi/v2?a", nullptr},
+      {"http://files.example", "http://files.example/%73dkapi/v2?a", nullptr},
+      {"http://files.example", "http://files.example/sdkapi;x/v2?a", nullptr},
+      {"http://files.example", "http://files.example/sdkapi%2Fv2?a", nullptr},
   };
   for (const auto& c : cases) {
     RestFulClient service;

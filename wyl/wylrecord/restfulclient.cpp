@@ -3,10 +3,12 @@
 #include <json/json.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <charconv>
 #include <string_view>
 
+#include "absl/strings/ascii.h"
 #include "absl/strings/match.h"
 #include "wyl/httpmodule/httpclient.h"
 #include "wyl/log/log.h"
@@ -161,11 +163,37 @@ RestFulClient::Call RestFulClient::requestTo(const std::string& path, int timeou
   return request;
 }
 
+/// Whether a path, which begins with "/", leads to a call.
+bool isCall(const std::string& path) {
+  const std::string lower = absl::AsciiStrToLower(path) + "/";
+  return std::ranges::any_of(std::array{"/rtc/", "/sdk/", "/sdkapi/", "/uploadfile/"},
+                             [&](const char* call) { return lower.starts_with(call); });
+}
+
+/// Whether everybody reads the path alike: some servers take "/x/../a", "//a", "/%61" and "/a;b" for "/a".
+bool isPlain(const std::string& path) {
+  const auto has = [&path](const char* text) { return path.find(text) != std::string::npos; };
+  if (has(";") || has("\\") || has("//") || has("/./") || has("/../")) return false;
+  for (size_t i = path.find('%'); i != std::string::npos; i = path.find('%', i + 1)) {
+    const std::string code = path.substr(i + 1, 2);
+    unsigned char byte = 0;
+    if (code.size() < 2 || std::from_chars(code.data(), code.data() + 2, byte, 16).ptr != code.data() + 2) return false;
+    const bool isPart = byte < ' ' || absl::ascii_isalnum(byte) || byte == '.' || byte == '/';
+    if (isPart || byte == '%' || byte == ';' || byte == '\\') return false;
+  }
+  return true;
+}
+
 /// Readers of URLs disagree on what is odd, such as a user's name: the text up to the path has to be plain.
 bool RestFulClient::mayHoldToken(const std::string& url) const {
   const std::string_view scheme = url.starts_with("https://") || server_.secure ? "https://" : "http://";
   if (!url.starts_with(scheme) || server_.host.empty()) return false;
   std::string_view host = std::string_view(url).substr(scheme.size());
+  std::string path(host.substr(std::min(host.find('/'), host.size())));
+  path.resize(std::min(path.find_first_of("?#"), path.size()));
+  if (!isPlain(path) || isCall(path) || (path.starts_with(server_.path) && isCall(path.substr(server_.path.size())))) {
+    return false;
+  }
   host = host.substr(0, host.find('/'));
   const size_t colon = host.find(':');
   if (colon != std::string_view::npos && host.find_first_not_of("0123456789", colon + 1) != std::string_view::npos) {

@@ -50,7 +50,8 @@ class RestFulClient {
 
   bool isSecure() const { return server_.secure; }
 
-  /// Whether an URL leads to the service's own host, and no less secretly than its calls do: tokens go nowhere else.
+  /// Whether an URL leads to a file on the service's own host, and no less secretly than its calls do: tokens go
+  /// nowhere else. Participants tell each other such URLs, so none of them may be a call of this interface.
   bool mayHoldToken(const std::string& url) const;
 
   /// What `done` gets when no reply has come: 1014 for whatever reason, or the reason where the list of codes has one.
