@@ -45,8 +45,9 @@ struct WYL_API Whiteboard {
   std::string title = {};
   std::string desc = {};
 
-  /// The picture behind the drawings. Whoever creates a board gives an image file, which the kit uploads; everybody
-  /// gets the URL of it. That may hold a key to the room's files: use it at once, and neither keep nor show it.
+  /// The picture behind the drawings. Whoever creates a board gives a PNG or JPEG file, which the kit uploads;
+  /// everybody gets the URL of it. That may hold a key to the room's files: use it at once, and neither keep nor show
+  /// it.
   std::string bgUrl = {};
 
   /// The size that all participants share. Drawings have its coordinates on their way.
@@ -133,9 +134,9 @@ class WYL_API IMWhiteboard : public IModule {
   virtual int getBoardList(std::vector<Whiteboard>& boards) = 0;
   virtual int getSharedBoardList(std::vector<Whiteboard>& boards) = 0;
 
-  /// Uploads another background for an own board and tells everybody. 1000 for a file that cannot be read. `timeout` is
-  /// that of the first attempt in milliseconds, from 100 to 60000, and longer for large files; with any other value it
-  /// is 5000.
+  /// Uploads another background for an own board and tells everybody. 1000 for a file that is no such image. `timeout`
+  /// is that of the first attempt in milliseconds, from 100 to 60000, and longer for large files; with any other value
+  /// it is 5000.
   virtual int setBackground(const std::string& boardId, const std::string& filePath, uint32_t timeout) = 0;
 
   // These change only what the lists say here; `updateBoard` tells everybody.

@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "wyl/annotation/imagesize.h"
 #include "wyl/imusermanager.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
@@ -292,6 +293,7 @@ void WhiteboardImp::uploadFirstBackground(Board& board) {
 }
 
 int WhiteboardImp::upload(Board& board, const std::string& file, int timeout) {
+  if (sizeOfImage(file).x == 0) return kBoardFailure;
   RestFulClient::Call call = files_.uploadfile(
       file, room_.getRoomToken(), timeout, [this, boardId = board.record.boardId](int result, const std::string& url) {
         onUploaded(boardId, result == WYL_Success ? url : "");
