@@ -8,6 +8,7 @@
 #include "wyl/annotationtool.h"
 #include "wyl/export.h"
 #include "wyl/imodule.h"
+#include "wyl/imwhiteboard.h"
 #include "wyl/resultcode.h"
 #include "wyl/windowid.h"
 
@@ -20,6 +21,18 @@ enum class LineArrowType : int32_t { none = 1, begin = 2, end = 4, both = 6 };
 
 /// Whose objects.
 enum class ClearType : int32_t { all = 256, mine = 512, others = 1024 };
+
+/// What a hand draws with, for a tool bar to show.
+struct WYL_API AnnotationToolbar {
+  AnnotationToolType tool = AnnotationToolType::mouse;
+  int32_t lineWidth = 1;
+  LineArrowType lineArrow = LineArrowType::none;
+  tagColor lineColor = {}, fillColor = {};
+
+#ifdef __cpp_impl_three_way_comparison  // Applications may be built as C++17.
+  bool operator==(const AnnotationToolbar&) const = default;
+#endif
+};
 
 /// A hand with tools, for applications that have a pointer and no canvas that makes objects of its own. It draws on a
 /// whiteboard, or over the screen or window that somebody shares.
@@ -89,13 +102,15 @@ class WYL_API IMAnnotation : public IModule {
   /// What is drawn stays.
   virtual int stop() = 0;
 
-  /// 1008 for what is no single tool, 1005 for images. A mark goes when its tool is laid down.
+  /// 1008 for what is no single tool, 1005 for images. A mark goes when its tool is laid down, with the hand, and when
+  /// its user draws something else, clears the surface or leaves.
   virtual int setCurrentType(AnnotationToolType type) = 0;
   /// From 1 to 1000, whatever the size in which it is shown.
   virtual int setLineWidth(int32_t width) = 0;
   virtual int setLineArrow(LineArrowType arrow) = 0;
   virtual int setLineColor(uint8_t r, uint8_t g, uint8_t b, uint8_t a) = 0;
   virtual int setFillColor(uint8_t r, uint8_t g, uint8_t b, uint8_t a) = 0;
+  virtual AnnotationToolbar getToolbar() = 0;
 
   // The pointer. An object is there for everybody when it is let go; marks and erasers work while it moves. An eraser
   // takes away what it touches of the own objects, until that is undone. 1001 for one beside the surface.

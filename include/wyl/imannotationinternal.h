@@ -77,8 +77,8 @@ class WYL_API IMAnnotationInternal : public IModule {
   // What the own user draws and takes away. Unless the call answers 0, nothing has changed, here and at the others.
 
   /// With the id of an own object, changes that one; it keeps its tool. 1000 for a text that is none of an object, 1008
-  /// for an object that is too large to be sent, or when all boards together have 64 MB or 65,000 objects of the own user
-  /// already.
+  /// for an object that is too large to be sent, or when all boards together have 64 MB or 65,000 objects of the own
+  /// user already.
   virtual int addAnnotationStr(const std::string& boardId, const std::string& json) = 0;
   /// Draws the same once more, as an object of the own user.
   virtual int addAnnotationObj(const std::string& boardId, const AnnotationObjectPtr& object) = 0;

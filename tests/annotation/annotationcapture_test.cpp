@@ -57,6 +57,10 @@ TEST_F(AnnotationCaptureTest, DrawsOnBoards) {
   EXPECT_EQ(hand_->setCurrentType(AnnotationToolType::line), WYL_Success);
   EXPECT_EQ(hand_->setLineWidth(1001), WYL_Error_Invalid_Arg);
   EXPECT_EQ(hand_->setLineWidth(7), WYL_Success);
+  EXPECT_EQ(
+      hand_->getToolbar(),
+      (qelv::wyl::AnnotationToolbar{
+          .tool = AnnotationToolType::line, .lineWidth = 7, .lineColor = {255, 0, 0}, .fillColor = {255, 0, 0, 0}}));
   hand_->TouchDown(1, 2);
   hand_->MoveTo(50, 60);
   EXPECT_THAT(listed(hand_), IsEmpty());

@@ -187,6 +187,13 @@ int AnnotationCapture::setFillColor(uint8_t r, uint8_t g, uint8_t b, uint8_t a) 
   return changeStyle([&](LineStyle& style) { style.fill = {r, g, b, a}; });
 }
 
+qelv::wyl::AnnotationToolbar AnnotationCapture::getToolbar() {
+  const auto shown = [](Color color) { return qelv::wyl::tagColor(color.r, color.g, color.b, color.a); };
+  return drawings_.onWorkThread([&]() -> qelv::wyl::AnnotationToolbar {
+    return {tool_, style_.width, style_.arrow, shown(style_.line), shown(style_.fill)};
+  });
+}
+
 int AnnotationCapture::TouchDown(int32_t x, int32_t y) {
   return onDrawing([&](Drawing& drawing) -> int {
     if (tool_ == AnnotationToolType::mouse) return WYL_Success;

@@ -60,6 +60,7 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
   int setLineArrow(qelv::wyl::LineArrowType arrow) override;
   int setLineColor(uint8_t r, uint8_t g, uint8_t b, uint8_t a) override;
   int setFillColor(uint8_t r, uint8_t g, uint8_t b, uint8_t a) override;
+  qelv::wyl::AnnotationToolbar getToolbar() override;
   int TouchDown(int32_t x, int32_t y) override;
   int MoveTo(int32_t x, int32_t y) override;
   int TouchUp(int32_t x, int32_t y) override;
