@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <json/json.h>
 
+#include <ctime>
 #include <sstream>
 
 #include "tests/support/clock.h"
@@ -63,6 +64,12 @@ class AnnotationInternalImpTest : public testing::Test, private qelv::wyl::IMAnn
       ids.push_back(root["annotationbase"]["annotation_id_"].asString());
     }
     return ids;
+  }
+
+  size_t countObjects() {
+    std::vector<std::string> jsons;
+    EXPECT_EQ(module_.getAnnotationList("board", jsons), WYL_Success);
+    return jsons.size();
   }
 
   std::vector<std::string> heard() { return std::exchange(heard_, {}); }
@@ -301,23 +308,18 @@ TEST_F(AnnotationInternalImpTest, KeepsObjectsOfOneIdApart) {
 }
 
 TEST_F(AnnotationInternalImpTest, KeepsOnlySoMuchOfEachOfTheOthers) {
-  const auto expectCount = [this](size_t count) {
-    std::vector<std::string> jsons;
-    module_.getAnnotationList("board", jsons);
-    EXPECT_EQ(jsons.size(), count);
-  };
   room_pdu::UpdateAnnotationMsg large = change(1, room_pdu::annotation_tool_img, "");
   large.mutable_img()->mutable_im()->set_extenddata(std::string(1 << 20, 'x'));
   for (int i = 0; i < 70; ++i) {
     large.mutable_img()->mutable_objectbase()->set_annotationid(std::to_string(i));
     receive(large);
   }
-  expectCount(63);
+  EXPECT_EQ(countObjects(), 63);
   receive(line("line", "cleo"), 3);
-  expectCount(64);
+  EXPECT_EQ(countObjects(), 64);
   receive(change(2, room_pdu::annotation_tool_clear, ""));
   receive(large);
-  expectCount(2);
+  EXPECT_EQ(countObjects(), 2);
 
   // The own user notices.
   const std::string words = std::string(1 << 20, 'x');
@@ -328,12 +330,35 @@ TEST_F(AnnotationInternalImpTest, KeepsOnlySoMuchOfEachOfTheOthers) {
   };
   for (int i = 0; i < 63; ++i) ASSERT_EQ(write(i), WYL_Success) << i;
   EXPECT_EQ(write(63), WYL_Error_Invalid_Arg);
-  expectCount(65);
+  EXPECT_EQ(countObjects(), 65);
   EXPECT_EQ(module_.undo("board"), WYL_Success);
   EXPECT_EQ(write(63), WYL_Success);
   EXPECT_EQ(module_.redo("board"), WYL_Error_Invalid_Arg);
   EXPECT_EQ(module_.clear("board"), WYL_Success);
   EXPECT_EQ(write(64), WYL_Success);
+}
+
+TEST_F(AnnotationInternalImpTest, InventedNamesDoNotKeepItBusy) {
+  const std::clock_t begin = std::clock();
+  onSdkThread([this] {
+    for (int i = 0; i < 40'000; ++i) {
+      const std::string name = std::to_string(i);
+      module_.HandleAnnotationData(line(name, "ben", "user " + name), room_.findUserByNodeId(2));
+    }
+  });
+  EXPECT_EQ(countObjects(), 40'000);
+  onSdkThread([this] {
+    for (int i = 0; i < 40'000; ++i) {
+      module_.HandleAnnotationData(line(std::to_string(i)), room_.findUserByNodeId(2));
+    }
+    for (int i = 40'000; i > 0;) {
+      module_.HandleAnnotationData(change(2, room_pdu::annotation_tool_eraser_line, std::to_string(--i)),
+                                   room_.findUserByNodeId(2));
+    }
+  });
+  EXPECT_EQ(countObjects(), 40'000);
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 20);  // It used to be minutes.
+  heard();
 }
 
 TEST_F(AnnotationInternalImpTest, MarksGoWithWhatTheirUserDoesNext) {
@@ -392,6 +417,18 @@ TEST_F(AnnotationInternalImpTest, FetchesTheImagesOfTheOthers) {
   EXPECT_FALSE(images_.asked.back().transfer.expired());
   onSdkThread([this] { module_.delAnnotationMoudle("board"); });
   EXPECT_TRUE(images_.asked.back().transfer.expired());
+}
+
+TEST_F(AnnotationInternalImpTest, AStrokeMayTakeMinutes) {
+  std::string points;
+  for (int i = 0; i <= 30'000; ++i) points += (i ? R"(,{"x":)" : R"([{"x":)") + std::to_string(i) + "}";
+  EXPECT_EQ(module_.addAnnotationStr("board", text("1", AnnotationToolType::polyline, points + "]")), WYL_Success);
+  EXPECT_THAT(sent(), ElementsAre("1 5 1"));
+  EXPECT_LT(last_.ByteSizeLong(), 60'000);  // A message has room for 65,535.
+  const auto& drawn = last_.annmutlipt().points();
+  EXPECT_EQ(drawn.begin()->x(), 0);
+  EXPECT_EQ(drawn.rbegin()->x(), 60'000);
+  for (int i = 1; i < drawn.size(); ++i) ASSERT_LT(drawn[i].x() - drawn[i - 1].x(), 20);
 }
 
 TEST_F(AnnotationInternalImpTest, ShowsBoardsWhereTheApplicationWants) {

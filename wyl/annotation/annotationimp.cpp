@@ -33,6 +33,17 @@ tagPoint cornerAfter(tagPoint corner) {
   return corner.x > 169 || corner.y > 129 ? tagPoint() : tagPoint{corner.x + 30, corner.y + 20};
 }
 
+/// A message takes so many, and more is not needed for a smooth line.
+void thinOut(std::vector<Spot>& points) {
+  constexpr size_t kMost = 5'000;
+  while (points.size() > kMost) {
+    size_t kept = 0;
+    for (size_t i = 0; i < points.size(); i += 2) points[kept++] = points[i];
+    points[kept - 1] = points.back();
+    points.resize(kept);
+  }
+}
+
 /// In its own size, or as large as there is room for.
 tagPoint endOfImage(tagPoint corner, tagPoint size, const tagRect& board) {
   const double part = std::min({1.0, (static_cast<double>(board.right) - corner.x) / size.x,
@@ -112,6 +123,7 @@ int AnnotationImp::add(const Object& object) {
   if (isEraser(object->toolType)) return erase(shown(history_.getMyAnnotation()), sendCleared());
   const Object known = history_.findObject(kSelf, object->annotationId);
   if (!isVisible(*object) || (known && known->toolType != object->toolType)) return kBoardFailure;
+  if (auto* const stroke = dynamic_cast<AnnotationMultiPoint*>(object.get())) thinOut(stroke->points);
   if (object->toolType == AnnotationToolType::polyline) object->style.fill = {};
   object->setSurface(surface_);
   object->objectId = board_.boardId;

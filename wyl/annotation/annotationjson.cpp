@@ -55,15 +55,27 @@ tagRect toRect(const Json::Value& json) {
   return {toInt(json["left"]), toInt(json["top"]), toInt(json["right"]), toInt(json["bottom"])};
 }
 
-Json::Value toJson(const std::vector<Spot>& points) {
-  Json::Value json;
-  for (const Spot spot : points) {
+std::string write(const Json::Value& json) {
+  static const Json::StreamWriterBuilder compact = [] {
+    Json::StreamWriterBuilder builder;
+    builder["indentation"] = "";
+    return builder;
+  }();
+  return Json::writeString(compact, json);
+}
+
+std::string inBase(const Json::Value& base) { return std::string("{\"") + kBase + "\":" + write(base); }
+
+/// Strokes have thousands of points: as `Json::Value` they would take ten times as long, and a hundred times the
+/// memory.
+std::string textOf(const Json::Value& base, const std::vector<Spot>& points) {
+  std::string text = inBase(base) + R"(,"points":)";
+  for (const Spot& spot : points) {
     const tagPoint point = rounded(spot);
-    Json::Value& entry = json.append({});
-    entry["x"] = point.x;
-    entry["y"] = point.y;
+    text += &spot == &points.front() ? '[' : ',';
+    text.append(R"({"x":)").append(std::to_string(point.x)).append(R"(,"y":)").append(std::to_string(point.y)) += '}';
   }
-  return json;
+  return text + (points.empty() ? "null}" : "]}");
 }
 
 tagPoint toPoint(const Json::Value& json) { return {toInt(json["x"]), toInt(json["y"])}; }
@@ -110,13 +122,7 @@ const std::string& AnnotationObject::CopyDataToJson() const {
   base["object_id_"] = objectId;
   base["annotation_id_"] = name();
   base["user_id_"] = userId;
-
-  static const Json::StreamWriterBuilder compact = [] {
-    Json::StreamWriterBuilder builder;
-    builder["indentation"] = "";
-    return builder;
-  }();
-  return text_ = Json::writeString(compact, withBase(std::move(base)));
+  return text_ = textWith(std::move(base));
 }
 
 bool AnnotationObject::CopyDataFromJson(const std::string& json) {
@@ -138,12 +144,7 @@ bool AnnotationObject::CopyDataFromJson(const std::string& json) {
   }
 }
 
-Json::Value Annotation2Point::withBase(Json::Value base) const {
-  Json::Value root;
-  root[kBase] = std::move(base);
-  root["points"] = toJson({start, end});
-  return root;
-}
+std::string Annotation2Point::textWith(Json::Value base) const { return textOf(base, {start, end}); }
 
 bool Annotation2Point::read(const Json::Value& root, const Json::Value& /*base*/) {
   const Json::Value& points = root["points"];
@@ -153,12 +154,12 @@ bool Annotation2Point::read(const Json::Value& root, const Json::Value& /*base*/
   return true;
 }
 
-Json::Value AnnotationTxt::withBase(Json::Value base) const {
+std::string AnnotationTxt::textWith(Json::Value base) const {
   Json::Value& info = base["txtinfo"];
   info["font_size"] = text.fontsize();
   info["fontColor"] = toJson(fromPdu(text.fontcolor()));
   for (const room_pdu::Txt& line : text.txs()) info["contents"].append(line.content());
-  return Annotation2Point::withBase(std::move(base));
+  return Annotation2Point::textWith(std::move(base));
 }
 
 bool AnnotationTxt::read(const Json::Value& root, const Json::Value& base) {
@@ -174,7 +175,7 @@ bool AnnotationTxt::read(const Json::Value& root, const Json::Value& base) {
   return text.txs_size() > 0 && Annotation2Point::read(root, base);
 }
 
-Json::Value AnnotationImg::withBase(Json::Value base) const {
+std::string AnnotationImg::textWith(Json::Value base) const {
   if (image) {
     const tagPoint corner = rounded(start), opposite = rounded(end);
     Json::Value& info = base["imginfo"];
@@ -189,17 +190,10 @@ Json::Value AnnotationImg::withBase(Json::Value base) const {
     info["url"] = image->file_url();
     info["file"] = localFile_;
   }
-  Json::Value root;
-  root[kBase] = std::move(base);
-  return root;
+  return inBase(base) + "}";
 }
 
-Json::Value AnnotationMultiPoint::withBase(Json::Value base) const {
-  Json::Value root;
-  root[kBase] = std::move(base);
-  root["points"] = toJson(points);
-  return root;
-}
+std::string AnnotationMultiPoint::textWith(Json::Value base) const { return textOf(base, points); }
 
 bool AnnotationMultiPoint::read(const Json::Value& root, const Json::Value& /*base*/) {
   points.clear();
@@ -207,7 +201,7 @@ bool AnnotationMultiPoint::read(const Json::Value& root, const Json::Value& /*ba
   return true;
 }
 
-Json::Value AnnotationEraser::withBase(Json::Value base) const { return base; }
+std::string AnnotationEraser::textWith(Json::Value base) const { return write(base); }
 
 bool AnnotationEraser::read(const Json::Value& /*root*/, const Json::Value& /*base*/) { return true; }
 

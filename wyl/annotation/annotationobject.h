@@ -117,7 +117,7 @@ class AnnotationObject {
   void CopyDataFromPdu(const room_pdu::AnnotationObject& message);
 
   // `base` holds what all objects have, in the text `root`.
-  virtual Json::Value withBase(Json::Value base) const = 0;
+  virtual std::string textWith(Json::Value base) const = 0;
   virtual bool read(const Json::Value& root, const Json::Value& base) = 0;
 
  private:
@@ -138,7 +138,7 @@ class Annotation2Point : public AnnotationObject {
   void copyShape(const AnnotationObject& other) override;
   Outline outline() const override;
   void follow(const tagRect& display) override;
-  Json::Value withBase(Json::Value base) const override;
+  std::string textWith(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;
 
   void CopyDataTo(room_pdu::Annotation2Point& message) const;
@@ -156,7 +156,7 @@ class AnnotationTxt final : public Annotation2Point {
 
  protected:
   void copyShape(const AnnotationObject& other) override;
-  Json::Value withBase(Json::Value base) const override;
+  std::string textWith(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;
 };
 
@@ -177,7 +177,7 @@ class AnnotationImg final : public Annotation2Point {
 
  protected:
   void copyShape(const AnnotationObject& other) override;
-  Json::Value withBase(Json::Value base) const override;
+  std::string textWith(Json::Value base) const override;
 
  private:
   std::string localFile_;
@@ -196,7 +196,7 @@ class AnnotationMultiPoint final : public AnnotationObject {
   void copyShape(const AnnotationObject& other) override;
   Outline outline() const override;
   void follow(const tagRect& display) override;
-  Json::Value withBase(Json::Value base) const override;
+  std::string textWith(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;
 };
 
@@ -223,7 +223,7 @@ class AnnotationEraser final : public AnnotationObject {
   void copyShape(const AnnotationObject& /*other*/) override {}
   Outline outline() const override { return {}; }
   void follow(const tagRect& /*display*/) override {}
-  Json::Value withBase(Json::Value base) const override;
+  std::string textWith(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;
 
  private:

@@ -7,9 +7,11 @@
 namespace rtcimp {
 namespace {
 
+/// A half is one also after it has been scaled in several steps, which each participant does in his own order.
 int32_t toCoordinate(double value) {
   using Limits = std::numeric_limits<int32_t>;
-  return static_cast<int32_t>(std::clamp<double>(std::floor(value + 0.5), Limits::min(), Limits::max()));
+  constexpr double kHalf = 0.5 + 1e-6;
+  return static_cast<int32_t>(std::clamp<double>(std::floor(value + kHalf), Limits::min(), Limits::max()));
 }
 
 double scaled(double value, int32_t from, int64_t fromSize, int32_t to, int64_t toSize) {
