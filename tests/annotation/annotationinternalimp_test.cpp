@@ -475,6 +475,15 @@ TEST_F(AnnotationInternalImpTest, DrawingsGrowWithTheirBoard) {
   resize(4000);
   EXPECT_EQ(points(), R"("points":[{"x":0,"y":0},{"x":500,"y":500}]})");
   EXPECT_EQ(sendAgain(), 4000);
+
+  // Ben, who still sees it in its former size, draws the same: it comes to lie there, too.
+  last_.set_operuserid("ben");
+  last_.mutable_ann2pt()->mutable_objectbase()->set_owneruserid("ben");
+  const room_pdu::UpdateAnnotationMsg bens = last_;
+  module_.clear("board");
+  resize(1000);
+  receive(bens);
+  EXPECT_EQ(points(), R"("points":[{"x":0,"y":0},{"x":500,"y":500}]})");
 }
 
 }  // namespace

@@ -43,7 +43,7 @@ TEST_F(ObjectHistoryTest, TakesBackAndBringsBack) {
   history_.addMyAnnotation(object("3"));
   EXPECT_EQ(history_.redolast()->annotationId, "2");
   EXPECT_THAT(mine(), ElementsAre("1", "3", "2"));
-  const auto erased = history_.eraseAt({}, {});  // In the order in which they were drawn.
+  const auto erased = history_.eraseAt({}, {}, {});  // In the order in which they were drawn.
   EXPECT_THAT((std::vector{erased[0]->annotationId, erased[1]->annotationId, erased[2]->annotationId}),
               ElementsAre("1", "2", "3"));
 

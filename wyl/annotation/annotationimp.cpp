@@ -79,18 +79,11 @@ void AnnotationImp::setBoard(const BoardAnnotations::Board& board) {
   surface_.shared = {0, 0, corner.x, corner.y};
   if (board.display != board_.display) place_ = board.display;
   board_ = board;
-  followPlace();
+  surface_.display = place_.isEmpty() ? surface_.shared : place_;
 }
 
 void AnnotationImp::setDisplayRect(const tagRect& display) {
-  if (display.isEmpty()) return;
-  place_ = display;
-  followPlace();
-}
-
-void AnnotationImp::followPlace() {
-  surface_.display = place_.isEmpty() ? surface_.shared : place_;
-  history_.setSurface(surface_);
+  if (!display.isEmpty()) surface_.display = place_ = display;
 }
 
 void AnnotationImp::forgetHighlights() {
@@ -223,7 +216,7 @@ void AnnotationImp::removeHighlight() {
 }
 
 int AnnotationImp::eraseAt(tagPoint from, tagPoint to) {
-  Objects hit = history_.eraseAt(from, to);
+  Objects hit = history_.eraseAt(surface_, from, to);
   if (hit.empty()) return WYL_Success;
   const int result = sendPresence(hit, /*isThere=*/false);
   return erase(std::move(hit), result);
@@ -280,6 +273,7 @@ int AnnotationImp::send(const UpdateAnnotationMsg& message) {
 }
 
 int AnnotationImp::sendAdded(AnnotationObject& object) {
+  object.moveTo(surface_);
   const auto* const image = dynamic_cast<const AnnotationImg*>(&object);
   if (image && image->image && image->image->file_url().empty()) return upload(*image);
   UpdateAnnotationMsg added = message(Operation::add, toAnnotationType(object.toolType));
@@ -468,7 +462,8 @@ void AnnotationImp::endHighlight(const std::string& userId, const std::string& n
 }
 
 /// Objects change here while the application looks at them elsewhere.
-void AnnotationImp::tell(ObjectCallback callback, const AnnotationObject& object) {
+void AnnotationImp::tell(ObjectCallback callback, AnnotationObject& object) {
+  object.moveTo(surface_);
   object.CopyDataToJson();
   (listener_.*callback)(board_.boardId, object.copy());
 }

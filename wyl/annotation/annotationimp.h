@@ -61,7 +61,7 @@ class AnnotationImp final : public Drawing {
   int redo() override;
   int clear();
 
-  void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, jsons); }
+  void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, surface_, jsons); }
 
   void HandleWhiteBoardAnnotation(const room_pdu::UpdateAnnotationMsg& message);
   void onUserLeft(const std::string& userId) { endHighlight(userId, ""); }
@@ -70,8 +70,6 @@ class AnnotationImp final : public Drawing {
  private:
   enum class Operation : uint32_t { add = 1, remove = 2, update = 3 };
   using ObjectCallback = void (Listener::*)(const std::string& boardId, const Object& object);
-
-  void followPlace();
 
   int upload(const AnnotationImg& image);
   void fetchImage(const std::string& drawer, const std::string& annotationId);
@@ -96,7 +94,7 @@ class AnnotationImp final : public Drawing {
   Object read(const room_pdu::UpdateAnnotationMsg& message) const;
   void HandleObject(const room_pdu::UpdateAnnotationMsg& message);
   void endHighlight(const std::string& userId, const std::string& next);
-  void tell(ObjectCallback callback, const AnnotationObject& object);
+  void tell(ObjectCallback callback, AnnotationObject& object);
 
   RoomServices& room_;
   DrawingImages& images_;

@@ -66,6 +66,7 @@ std::shared_ptr<AnnotationObject> AnnotationObject::Create(ToolType type) {
 }
 
 void AnnotationObject::CopyShapeFrom(const AnnotationObject& other) {
+  moveTo(other.surface_);
   forgetText();
   copyShape(other);
 }
@@ -79,6 +80,7 @@ void AnnotationObject::update(const AnnotationObject& other) {
 }
 
 void AnnotationObject::moveTo(const Surface& surface) {
+  if (surface == surface_) return;
   surface_.shared = surface.shared;
   surface_.isZoomed = surface.isZoomed;
   setDisplayRect(surface.display);

@@ -43,6 +43,8 @@ struct LineStyle {
 struct Surface {
   tagRect display, shared;
   bool isZoomed = false;  ///< Objects grow and shrink with `display`.
+
+  bool operator==(const Surface&) const = default;
 };
 
 class AnnotationObject {

@@ -14,11 +14,13 @@ bool isVisible(const AnnotationObject& object) {
   return isPlace || (shape && shape->start != shape->end);
 }
 
-void addTexts(const ObjectHistory& history, std::vector<std::string>& jsons) {
-  const auto add = [&jsons](const ObjectHistory::Objects& objects) {
+void addTexts(const ObjectHistory& history, const Surface& surface, std::vector<std::string>& jsons) {
+  const auto add = [&](const ObjectHistory::Objects& objects) {
     jsons.reserve(jsons.size() + objects.size());
     for (const auto& object : objects) {
-      if (object->isShown) jsons.push_back(object->CopyDataToJson());
+      if (!object->isShown) continue;
+      object->moveTo(surface);
+      jsons.push_back(object->CopyDataToJson());
     }
   };
   add(history.getAllInOrder());

@@ -40,8 +40,8 @@ class Drawing {
 /// A line without length and a stroke without a middle are slips of the hand.
 bool isVisible(const AnnotationObject& object);
 
-/// The texts of everything in `history` that is to be seen, from below to above, marks last.
-void addTexts(const ObjectHistory& history, std::vector<std::string>& jsons);
+/// The texts of everything in `history` that is to be seen on the surface, from below to above, marks last.
+void addTexts(const ObjectHistory& history, const Surface& surface, std::vector<std::string>& jsons);
 
 }  // namespace rtcimp
 

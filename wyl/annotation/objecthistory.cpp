@@ -247,25 +247,13 @@ Objects ObjectHistory::getHighlights() const {
   return objects;
 }
 
-template <typename Change>
-void ObjectHistory::forEach(Change&& change) {
-  const auto inDrawing = [&change](const Drawing& drawing) {
-    std::ranges::for_each(drawing.shown.all(), change);
-    std::ranges::for_each(drawing.undone.all(), change);
-    if (drawing.highlight) change(drawing.highlight);
-  };
-  inDrawing(mine_);
-  for (const auto& [userId, drawing] : others_) inDrawing(drawing);
-}
-
-void ObjectHistory::setSurface(const Surface& surface) {
-  forEach([&surface](const Object& object) { object->moveTo(surface); });
-}
-
-Objects ObjectHistory::eraseAt(tagPoint from, tagPoint to) {
+Objects ObjectHistory::eraseAt(const Surface& surface, tagPoint from, tagPoint to) {
   Objects hit;
-  std::ranges::copy_if(mine_.shown.all(), std::back_inserter(hit),
-                       [&](const Object& object) { return object->isShown && object->hitTest(from, to); });
+  for (const Object& object : mine_.shown.all()) {
+    if (!object->isShown) continue;
+    object->moveTo(surface);
+    if (object->hitTest(from, to)) hit.push_back(object);
+  }
   std::ranges::sort(hit, {}, [](const Object& object) { return object->sequence; });
   for (const Object& object : hit) object->isShown = false;
   return hit;

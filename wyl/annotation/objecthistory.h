@@ -19,6 +19,9 @@ namespace rtcimp {
 /// what is the same for everybody: an object keeps its `sequence`, whatever becomes of it, and that is higher than
 /// those of all that its user saw when he drew it.
 ///
+/// Objects stay on the surface on which they were added: whoever looks at one moves it to the present one. So it costs
+/// nothing to change that thousands of times.
+///
 /// Highlights are apart: each user has one at a time, which nobody can undo, until he draws something else.
 class ObjectHistory {
  public:
@@ -74,12 +77,9 @@ class ObjectHistory {
   Objects getAllInOrder() const;
   Objects getHighlights() const;
 
-  /// Moves everything there, also what is undone, so that it comes back in the right place.
-  void setSurface(const Surface& surface);
-
-  /// Hides the own objects on the way from one point to the other, and answers them in the order in which they were
-  /// drawn.
-  Objects eraseAt(tagPoint from, tagPoint to);
+  /// Hides the own objects on the way from one point of the surface to the other, and answers them in the order in
+  /// which they were drawn.
+  Objects eraseAt(const Surface& surface, tagPoint from, tagPoint to);
 
  private:
   struct Drawing {
@@ -101,8 +101,6 @@ class ObjectHistory {
   void forgetDrawer(const std::string& annotationId);
   void resolve(AnnotationEraser& eraser) const;
   Object findAnybodys(const std::string& annotationId) const;
-  template <typename Change>
-  void forEach(Change&& change);
 
   Drawing mine_;
   std::map<std::string, Drawing> others_;         // By user.

@@ -39,15 +39,9 @@ void ScreenDrawing::setAnnotationSize(int32_t width, int32_t height) {
   if (surface_.display.isEmpty()) surface_.display = surface_.shared;
 }
 
-void ScreenDrawing::setDisplayRect(const tagRect& display) {
-  surface_.display = display;
-  history_.setSurface(surface_);
-}
+void ScreenDrawing::setDisplayRect(const tagRect& display) { surface_.display = display; }
 
-void ScreenDrawing::setZoomMode(bool isZoomed) {
-  surface_.isZoomed = isZoomed;
-  history_.setSurface(surface_);
-}
+void ScreenDrawing::setZoomMode(bool isZoomed) { surface_.isZoomed = isZoomed; }
 
 bool ScreenDrawing::isSelfTarget() const { return targetUserId.empty() || targetUserId == room_.getSelfUser().userId; }
 
@@ -62,7 +56,7 @@ int ScreenDrawing::add(const Object& object) {
 }
 
 int ScreenDrawing::eraseAt(tagPoint from, tagPoint to) {
-  ObjectHistory::Objects hit = history_.eraseAt(from, to);
+  ObjectHistory::Objects hit = history_.eraseAt(surface_, from, to);
   if (hit.empty()) return WYL_Success;
   const auto eraser = std::make_shared<AnnotationEraser>(std::move(hit));
   const int result = add(eraser);

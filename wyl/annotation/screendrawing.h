@@ -26,7 +26,7 @@ class ScreenDrawing final : public Drawing {
   void removeHighlight() override;
   int undo() override { return kBoardFailure; }
   int redo() override { return kBoardFailure; }
-  void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, jsons); }
+  void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, surface_, jsons); }
 
   ObjectHistory& history() { return history_; }
 
