@@ -11,6 +11,7 @@
 namespace rtcimp {
 namespace {
 
+std::mutex turns;
 std::mutex ownLock;
 std::set<const Display*>& own = *new std::set<const Display*>;  // Never destroyed: errors may come at the very end.
 XErrorHandler errorsOfOthers = nullptr;
@@ -30,6 +31,7 @@ int handleEnd(Display* display) {
   if (isOwn(display)) return 0;
   if (!onLostWhileOpening) return endsOfOthers(display);
   (*onLostWhileOpening)();
+  turns.unlock();  // It is this thread's, which opens a connection.
   for (;;) pause();
 }
 
@@ -41,6 +43,7 @@ void handleErrors() {
 }
 
 webrtc::DesktopCaptureOptions open(const std::function<void()>& onLost) {
+  const XTurn turn;
   handleErrors();
   onLostWhileOpening = &onLost;
   webrtc::DesktopCaptureOptions options = webrtc::DesktopCaptureOptions::CreateDefault();
@@ -49,6 +52,9 @@ webrtc::DesktopCaptureOptions open(const std::function<void()>& onLost) {
 }
 
 }  // namespace
+
+XTurn::XTurn() { turns.lock(); }
+XTurn::~XTurn() { turns.unlock(); }
 
 XConnection::XConnection(const std::function<void()>& onLost) : options_(open(onLost)) {
   options_.set_use_update_notifications(true);
@@ -66,7 +72,10 @@ XConnection::XConnection(const std::function<void()>& onLost) : options_(open(on
 XConnection::~XConnection() {
   if (!options_.x_display()) return;
   const Display* const display = options_.x_display()->display();
-  options_ = {};  // Closes the display, which may still report errors.
+  {
+    const XTurn turn;
+    options_ = {};  // Closes the display, which may still report errors.
+  }
   std::lock_guard lock(ownLock);
   own.erase(display);
 }

@@ -8,8 +8,20 @@
 
 namespace rtcimp {
 
-/// A connection to the X display for the engine's capturers, which must be gone before it. One thread at a time;
-/// Xlib wants a lost one to be closed by the thread that lost it.
+/// X's libraries keep lists of all connections that no lock protects as a whole, and the engine's capturers catch
+/// errors for the whole process. So one thread at a time opens a connection, closes it, or lets a capturer use it:
+/// whoever has one of these. `XConnection` takes it by itself.
+class XTurn {
+ public:
+  XTurn();
+  ~XTurn();
+
+  XTurn(const XTurn&) = delete;
+  XTurn& operator=(const XTurn&) = delete;
+};
+
+/// A connection to the X display for the engine's capturers, which must be gone before it. Xlib wants a lost one to be
+/// closed by the thread that lost it.
 ///
 /// Xlib ends the process when nobody handles an error, and windows may close at any moment. Errors of these connections
 /// are ignored; those of others go where they went before.
