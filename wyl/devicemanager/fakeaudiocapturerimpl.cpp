@@ -9,57 +9,18 @@
 #include "wyl/resultcode.h"
 
 namespace rtcimp {
-namespace {
-
-// Of what is sent.
-constexpr int kSampleRate = 48000, kChannels = 2, kPieceMs = 10;
-constexpr size_t kMostPieces = 500;  // Five seconds.
-
-}  // namespace
-
-class FakeAudioCapturerImpl::Queue : public InputAudioInterface {
- public:
-  using Piece = std::vector<int16_t>;
-
-  void add(Piece piece) {
-    webrtc::MutexLock lock(&lock_);
-    if (pieces_.size() < kMostPieces) pieces_.push_back(std::move(piece));
-  }
-  void clear() {
-    webrtc::MutexLock lock(&lock_);
-    pieces_.clear();
-  }
-
- private:
-  void GetAudioFormat(int* sampleRate, int* channels, int* periodMs) override {
-    *sampleRate = kSampleRate;
-    *channels = kChannels;
-    *periodMs = kPieceMs;
-  }
-  int ReadRecordedData(int /*sampleRate*/, int /*channels*/, void* buffer, int length) override {
-    webrtc::MutexLock lock(&lock_);
-    if (pieces_.empty()) return 0;
-    std::memcpy(buffer, pieces_.front().data(), static_cast<size_t>(length));
-    pieces_.pop_front();
-    return 1;
-  }
-
-  webrtc::Mutex lock_;
-  std::deque<Piece> pieces_ RTC_GUARDED_BY(lock_);
-};
-
-FakeAudioCapturerImpl::FakeAudioCapturerImpl() : queue_(std::make_shared<Queue>()) {}
 
 FakeAudioCapturerImpl::~FakeAudioCapturerImpl() { FakeAudioCapturerImpl::enable(false); }
 
 int FakeAudioCapturerImpl::enable(bool on) {
+  webrtc::MutexLock changing(&changing_);
   {
     webrtc::MutexLock lock(&lock_);
     if (std::exchange(isOn_, on) == on) return WYL_Success;
     rest_.clear();
   }
-  queue_->clear();
-  ApplicationSound::Instance().setFed(on ? queue_ : nullptr);
+  sound_->clear();
+  ApplicationSound::Instance().setFed(on ? sound_ : nullptr);
   return WYL_Success;
 }
 
@@ -81,15 +42,15 @@ int FakeAudioCapturerImpl::inputCapturedFrame(uint64_t /*pts*/, int sampleRate, 
   rest_.resize(known + added);
   std::memcpy(rest_.data() + known, data, added * sizeof(int16_t));
 
-  const auto framesPerPiece = static_cast<size_t>(sampleRate) * kPieceMs / 1000;
+  const auto framesPerPiece = static_cast<size_t>(sampleRate) * FedSound::kPieceMs / 1000;
   const size_t pieceSize = framesPerPiece * static_cast<size_t>(channels);
   size_t position = 0;
   for (; rest_.size() - position >= pieceSize; position += pieceSize) {
-    frame_.sample_rate_hz_ = kSampleRate;
-    frame_.num_channels_ = kChannels;
+    frame_.sample_rate_hz_ = FedSound::kSampleRate;
+    frame_.num_channels_ = FedSound::kChannels;
     webrtc::voe::RemixAndResample(&rest_[position], framesPerPiece, static_cast<size_t>(channels), sampleRate,
                                   &resampler_, &frame_);
-    queue_->add({frame_.data(), frame_.data() + frame_.samples_per_channel_ * frame_.num_channels_});
+    sound_->add({frame_.data(), frame_.data() + frame_.samples_per_channel_ * frame_.num_channels_});
   }
   rest_.erase(rest_.begin(), rest_.begin() + static_cast<ptrdiff_t>(position));
   return WYL_Success;
