@@ -35,6 +35,7 @@ class ResendRequests : public webrtc::Transport {
     std::function<uint16_t(uint16_t number)> toSender;  ///< The number under which the sender knows a packet.
     std::function<int64_t()> roundTripMs;
     std::function<void()> askForKeyFrame;
+    std::function<int()> keyFrames;  ///< That have come.
   };
   ResendRequests(webrtc::Transport* network, Stream stream) : network_(network), stream_(std::move(stream)) {}
 
@@ -45,6 +46,7 @@ class ResendRequests : public webrtc::Transport {
 
  private:
   static constexpr int64_t kPatienceMs = 400;  ///< The media engine itself waits for three seconds.
+  static constexpr int64_t kMostPatienceMs = 800;
 
   struct Request {
     int64_t firstMs = 0;
@@ -55,6 +57,7 @@ class ResendRequests : public webrtc::Transport {
 
   void ask(uint16_t number, int64_t nowMs);
   void giveUpIfInVain(int64_t nowMs);
+  void askForKeyFrame(int seen, int64_t waitMs);
   bool isDue(uint16_t number, const Request& request, int64_t nowMs) const;
   void sendDue();
   void checkLater();
@@ -67,6 +70,7 @@ class ResendRequests : public webrtc::Transport {
   bool isChecking_ = false;
   int64_t patienceMs_ = kPatienceMs;  ///< Grows while key frames get lost as well: they are large.
   int64_t gaveUpAtMs_ = 0;
+  bool isKeyFrameDue_ = false;
   webrtc::ScopedTaskSafety safety_;
 };
 

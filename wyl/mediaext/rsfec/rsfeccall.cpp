@@ -138,7 +138,8 @@ webrtc::VideoReceiveStreamInterface* RsfecCall::CreateVideoReceiveStream(
           .repairOf = repairOf,
           .toSender = [this, ssrc](uint16_t number) { return toSender(ssrc, {.number = number, .time = 0}).number; },
           .roundTripMs = roundTripMs,
-          .askForKeyFrame = [this, ssrc] { videos_.at(ssrc).stream->GenerateKeyFrame(); }});
+          .askForKeyFrame = [this, ssrc] { videos_.at(ssrc).stream->GenerateKeyFrame(); },
+          .keyFrames = [this, ssrc] { return videos_.at(ssrc).stream->GetStats().frame_counts.key_frames; }});
   config.rtcp_send_transport = requests.get();
   webrtc::VideoReceiveStreamInterface* const stream = inner().CreateVideoReceiveStream(std::move(config));
   videos_[ssrc] = {.stream = stream, .pace = {}};
