@@ -71,8 +71,8 @@ class WYL_API IMScreen : public IModule {
   // To show an own screen or window to the others.
 
   /// In its own size up to 1920x1080, or as `screen.publishedQualities` says; never enlarged. The
-  /// `catx` to `cath` of its `mainStreamCap` choose a part of the screen, in percent, also without a size. 1011 for a
-  /// window that is not there.
+  /// `catx` to `cath` of its `mainStreamCap` choose a part of the screen, in percent, also without a size: 1008 when
+  /// there is nothing in it. 1011 for a window that is not there.
   virtual int publishScreen(const ScreenWindow& screen) = 0;
   /// What the application feeds, as a screen that is in the lists as long as it is shared. `screen.id` is any that no
   /// other device has, without braces: 1008. 1011 for a capturer that was destroyed.

@@ -146,6 +146,9 @@ TEST_F(ScreenTest, APartOfTheScreenKeepsItsPlaceInTheUsualSize) {
   screen_.getScreenWindows(screens);
   EXPECT_EQ(screens[0].publishedQualities.mainStreamCap.catw, 50);
   EXPECT_EQ(screens[0].publishedQualities.mainStreamCap.width, 1920u);
+
+  part.publishedQualities.mainStreamCap.catx = 100;
+  EXPECT_EQ(screen_.publishScreen(part), WYL_Error_Invalid_Arg) << "nothing is left";
 }
 
 TEST_F(ScreenTest, WhatTheApplicationFeedsIsAScreenWhileItIsShared) {

@@ -35,6 +35,13 @@ CameraCapability usualSize(const CameraCapability& ofCameras) {
   return ofCameras.width > kWidth ? ofCameras : CameraCapability{kWidth, kHeight, kFps};
 }
 
+/// Four zeros stand for the whole screen.
+int InputPartValid(const CameraCapability& part) {
+  const bool isWhole = part.catx == 0 && part.caty == 0 && part.catw == 0 && part.cath == 0;
+  const bool isSomething = part.catx < 100 && part.caty < 100 && part.catw > 0 && part.cath > 0;
+  return isWhole || isSomething ? WYL_Success : WYL_Error_Invalid_Arg;
+}
+
 void describe(const ScreenWindow& screen, room_pdu::ResourceStatus status, room_pdu::Desktop* desktop) {
   desktop->set_id(screen.id);
   desktop->set_name(screen.name);
@@ -131,12 +138,14 @@ int ScreenImp::unpreviewScreen() {
 int ScreenImp::publishScreen(const ScreenWindow& screen) {
   return inWorkingRoom([&]() -> int {
     WYL_RETURN_IF_FAILED(InputDeviceArgValid(screen));
+    WYL_RETURN_IF_FAILED(InputPartValid(screen.publishedQualities.mainStreamCap));
     return publish(screen, keepAliveTime(), VideoInput());
   });
 }
 
 int ScreenImp::publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capturer) {
   return inWorkingRoom([&]() -> int {
+    WYL_RETURN_IF_FAILED(InputPartValid(screen.publishedQualities.mainStreamCap));
     WYL_RETURN_IF_FAILED(InputPointArgValid(capturer));
     const auto input = VideoCapturerProxy::Find(capturer);
     if (!input) return WYL_Error_Not_Found;

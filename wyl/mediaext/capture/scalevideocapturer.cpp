@@ -116,10 +116,12 @@ VideoCapturer::Region ScaleVideoCapturer::middleOf(const Region& part, const Siz
           static_cast<int>(width), static_cast<int>(height)};
 }
 
+/// However small a part is, others must not see what is beside it.
 VideoCapturer::Region ScaleVideoCapturer::partOf(const webrtc::VideoFrame& frame) const {
   const int width = frame.width(), height = frame.height();
-  const Region part{share(width, catX_), share(height, catY_), share(width, catW_), share(height, catH_)};
-  return part.width > 0 && part.height > 0 ? part : Region{0, 0, width, height};
+  if (catX_ == 0 && catY_ == 0 && catW_ == 0 && catH_ == 0) return {0, 0, width, height};
+  return {std::min(share(width, catX_), width - 1), std::min(share(height, catY_), height - 1),
+          std::max(share(width, catW_), 1), std::max(share(height, catH_), 1)};
 }
 
 ScaleVideoCapturer::Size ScaleVideoCapturer::targetFor(const Region& part) const {

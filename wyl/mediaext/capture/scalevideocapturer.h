@@ -21,7 +21,7 @@ class ScaleVideoCapturer final : public VideoCapturer, private rtc::VideoSinkInt
   ScaleVideoCapturer(std::shared_ptr<VideoCapturer> real, const cricket::VideoFormat& target, bool renderUseCapture,
                      bool swapByRotation);
 
-  /// Takes a part of the picture: left, top, width and height in percent. An empty part stands for the whole.
+  /// Takes a part of the picture: left, top, width and height in percent. Four zeros stand for the whole.
   ScaleVideoCapturer(std::shared_ptr<VideoCapturer> real, const cricket::VideoFormat& target, bool renderUseCapture,
                      bool swapByRotation, float catX, float catY, float catW, float catH);
 
