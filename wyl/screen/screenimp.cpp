@@ -145,7 +145,6 @@ int ScreenImp::publishScreen(const ScreenWindow& screen) {
 
 int ScreenImp::publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capturer) {
   return inWorkingRoom([&]() -> int {
-    WYL_RETURN_IF_FAILED(InputPartValid(screen.publishedQualities.mainStreamCap));
     WYL_RETURN_IF_FAILED(InputPointArgValid(capturer));
     const auto input = VideoCapturerProxy::Find(capturer);
     if (!input) return WYL_Error_Not_Found;
@@ -167,6 +166,7 @@ int ScreenImp::pubScreenWithSource(const ScreenWindow& screen, webrtc::VideoTrac
 
 int ScreenImp::publishFed(const ScreenWindow& screen, int keepAliveTime, const VideoInput& input) {
   WYL_RETURN_IF_FAILED(UserIdIsInvalid(screen.id));
+  WYL_RETURN_IF_FAILED(InputPartValid(screen.publishedQualities.mainStreamCap));
   const std::string& self = room_.getSelfUser().userId;
   if (!room_.mayHaveDevice(self, screen.id)) return WYL_Error_Invalid_Arg;
   screens_.AddScreenDevice(self, screen);
