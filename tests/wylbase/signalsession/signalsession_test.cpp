@@ -134,6 +134,23 @@ TEST_P(SignalSessionTest, AReplyWithoutAResultIsARefusal) {
   EXPECT_EQ(client.nextState(), Client::Told(closed, WYL_Error_UnExpected));
 }
 
+TEST_P(SignalSessionTest, TakesNoReplyFromAParticipant) {
+  constexpr int kParticipant = 7;
+  StandInService service;
+  Client client(settings(service));
+  open(client, service);
+  const std::string token = client.with([](SignalSession& session) { return session.GetSignalToken(); });
+  room_pdu::OpenRep reply;
+  reply.set_result(0);
+  reply.set_signal_tocken("hers");
+  service.room().send(wyltest::makePdu(room_pdu::OPEN_REP, reply, kParticipant));
+  service.room().send(wyltest::makePdu(room_pdu::OPEN_REP, kParticipant));
+  service.room().send(chat("later"));
+  EXPECT_EQ(client.nextText(), "later");
+  EXPECT_THAT(client.states(), ElementsAre(Pair(SignalState::open, 0)));
+  EXPECT_EQ(client.with([](SignalSession& session) { return session.GetSignalToken(); }), token);
+}
+
 TEST_P(SignalSessionTest, FindsTheServerBehindADeadAddress) {
   StandInService service;
   const bool isTcp = GetParam() == SignalSession::Transport::tcp;

@@ -207,14 +207,17 @@ void SignalSession::onReceived(std::string_view body) {
   unanswered_ = 0;
   if (state_ == SignalState::unanswered) tell(SignalState::open);
   if (!transport_) return;
-  if (packet->type() == room_pdu::PONG) {
-    unconfirmed_.onPong();
-    return noteUnconfirmed();
-  }
-  if (packet->type() == room_pdu::OPEN_REP) return HandleOpenResponse(packet->body());
+  const bool isFromServer = packet->src() == 0;  // And not from a participant, who may send what he likes.
+  if (packet->type() == room_pdu::PONG) return isFromServer ? onPong() : void();
+  if (packet->type() == room_pdu::OPEN_REP) return isFromServer ? HandleOpenResponse(packet->body()) : void();
   if (packet->priority() <= lastSequence_) return;
   lastSequence_ = packet->priority();
   notify([&](Listener& listener) { listener.OnReceive(this, *packet); });
+}
+
+void SignalSession::onPong() {
+  unconfirmed_.onPong();
+  noteUnconfirmed();
 }
 
 void SignalSession::HandleOpenResponse(const std::string& body) {

@@ -140,6 +140,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   void hurry();
 
   void onReceived(std::string_view body) override;
+  void onPong();
   void HandleOpenResponse(const std::string& body);
 
   void onClosed() override;
