@@ -317,12 +317,13 @@ TEST_F(AudioTest, BelievesOthersOnlyAboutTheirOwnMicrophones) {
   EXPECT_EQ(audio_.getOwnerId("cleo-mic"), "cleo");
 
   hasMicrophone(kCleo, kBen, "another");
-  hasMicrophone(kCleo, kCleo, "ben-mic");
   hasMicrophone(kAnna, kAnna, "fake microphone 1");  // The service sends back what it got.
-  changes(kCleo, kCleo, "ben-mic", room_pdu::published);
   changes(kCleo, kBen, "ben-mic", room_pdu::published);
   changes(99, 99, "ben-mic", room_pdu::published);
   EXPECT_THAT(listener_.told(), IsEmpty());
+  hasMicrophone(kCleo, kCleo, "ben-mic");  // One of her own, which she calls the same.
+  changes(kCleo, kCleo, "ben-mic", room_pdu::published);
+  EXPECT_THAT(listener_.told(), ElementsAre("cleo ready", "cleo published"));
   EXPECT_EQ(audio_.getRemoteMicrophoneStatus("ben"), DeviceStatus::muted);
   EXPECT_EQ(audio_.getOwnerId("ben-mic"), "ben");
 }

@@ -2,16 +2,21 @@
 
 #include "tests/service/pdu.h"
 #include "tests/support/cameraroom.h"
+#include "tests/support/loggedlines.h"
 #include "tests/support/participant.h"
 #include "wyl/devicemanager.h"
 #include "wyl/icameradevice.h"
+#include "wyl/imaudio.h"
 #include "wyl/iwylengine.h"
 #include "wyl/resultcode.h"
+#include "wyl/wylcommon/module/participantlimit.h"
 
 namespace {
 
 using qelv::wyl::DeviceStatus;
+using qelv::wyl::IMAudio;
 using qelv::wyl::IWYLEngine;
+using rtcimp::ParticipantLimit;
 using wyltest::makePdu;
 
 class HostileParticipantTest : public wyltest::CameraRoomTest {};
@@ -67,6 +72,82 @@ TEST_F(HostileParticipantTest, CannotTakeAnothersCameraNorEndTheProcess) {
     EXPECT_EQ(anna.video().getCameraDevice()->getDefaultCamera().status, DeviceStatus::published);
   }
   EXPECT_EQ(anna.video().muteLocalCamera(camera), WYL_Success);
+  IWYLEngine::Instance()->release();
+}
+
+TEST_F(HostileParticipantTest, CannotHideSomebodyByNamingHisDevicesFirst) {
+  wyltest::Participant anna("lobby", "anna");
+  ASSERT_EQ(anna.join(), WYL_Success);
+  anna.hears("onConnectionStatus 5");
+
+  constexpr int kMallory = 77, kBob = 78;
+  room_pdu::UserInfoMsg list;
+  for (const auto& [name, node] : {std::pair("mallory", kMallory), std::pair("bob", kBob)}) {
+    room_pdu::UserInfo& entry = *list.add_user();
+    entry.set_user_id(name);
+    entry.set_node_id(node);
+    entry.add_webcams()->set_id("bob's camera");
+    entry.add_speakers()->set_id("bob's microphone");
+  }
+  service_.room("lobby").send("anna", makePdu(room_pdu::USER_INFO_MSG, list));
+  for (const int node : {kMallory, kBob}) {
+    const auto camera = publication(node, "bob's camera", room_pdu::video);
+    const auto microphone = publication(node, "bob's microphone", room_pdu::audio);
+    service_.room("lobby").send("anna", makePdu(room_pdu::PUB_ROOM_RESOURCE_MSG, camera, node));
+    service_.room("lobby").send("anna", makePdu(room_pdu::PUB_ROOM_RESOURCE_MSG, microphone, node));
+  }
+  service_.room("lobby").send("anna", makePdu(room_pdu::PUBLIC_DATA, room_pdu::DATA(), kBob));
+  anna.hears("onPublicData  bob");
+
+  for (const char* const owner : {"mallory", "bob"}) {
+    std::vector<qelv::wyl::Camera> cameras;
+    anna.video().getCameraDevice()->getRemoteCameras(owner, cameras);
+    ASSERT_EQ(cameras.size(), 1u) << owner;
+    EXPECT_EQ(anna.video().getOwnerId(cameras[0].id), owner);
+    EXPECT_EQ(anna.video().subscribe(cameras[0].id), WYL_Success) << owner;
+    EXPECT_TRUE(IMAudio::getAudio(anna.room)->isAudioPublished(owner)) << owner;
+  }
+  IWYLEngine::Instance()->release();
+}
+
+TEST_F(HostileParticipantTest, CannotHaveMoreThanARoomBears) {
+  wyltest::Participant anna("lobby", "anna");
+  ASSERT_EQ(anna.join(), WYL_Success);
+  anna.hears("onConnectionStatus 5");
+
+  constexpr int kMallory = 77;
+  constexpr size_t kKeyLength = 60'000;
+  const wyltest::LoggedLines log(rtc::LS_WARNING);
+  const auto send = [&](room_pdu::RoomPduType type, const google::protobuf::MessageLite& body, int from = kMallory) {
+    service_.room("lobby").send("anna", makePdu(type, body, from));
+  };
+  room_pdu::UserInfoMsg entry;
+  entry.add_user()->set_user_id("mallory");
+  entry.mutable_user(0)->set_node_id(kMallory);
+  send(room_pdu::USER_INFO_MSG, entry, /*from=*/0);
+  for (size_t i = 0; i < 2 * ParticipantLimit::kMedia.most; ++i) {
+    send(room_pdu::PUB_ROOM_RESOURCE_MSG, publication(kMallory, "p" + std::to_string(i), room_pdu::video));
+  }
+  for (size_t i = 0; i < 2 * ParticipantLimit::kDevices.most; ++i) {
+    room_pdu::AddWebcamMsg message;
+    message.set_node_id(kMallory);
+    message.mutable_webcam()->set_id("c" + std::to_string(i));
+    send(room_pdu::ADD_WEBCAM_MSG, message);
+  }
+  for (size_t i = 0; i < 2 * ParticipantLimit::kAppData.most / kKeyLength; ++i) {
+    room_pdu::RoomDataInfo message;
+    message.add_kvs()->set_key(std::to_string(i) + std::string(kKeyLength, 'k'));
+    send(room_pdu::ROOM_DATA_INFO, message);
+  }
+  send(room_pdu::PUBLIC_DATA, room_pdu::DATA());
+  anna.hears("onPublicData  mallory");
+
+  std::vector<qelv::wyl::Camera> published, known;
+  anna.video().getPublishedCameras(published);
+  EXPECT_EQ(published.size(), ParticipantLimit::kMedia.most);
+  anna.video().getCameraDevice()->getRemoteCameras("mallory", known);
+  EXPECT_EQ(known.size() + ParticipantLimit::kMedia.most, ParticipantLimit::kDevices.most);
+  EXPECT_EQ(log.with("dropped: more than").size(), 3u);
   IWYLEngine::Instance()->release();
 }
 

@@ -291,7 +291,7 @@ int AudioImp::command(const std::string& userId, room_pdu::ResourceOpt what) {
 
     const User& owner = room_.findUser(userId);
     room_pdu::ResourceIndiction message;
-    message.set_resource_id(microphone.deviceId);
+    message.set_resource_id(room_.getDeviceId2UserId().givenId(microphone.deviceId));
     message.set_opt(what);
     message.set_owner_id(static_cast<int32_t>(owner.nodeId));
     message.set_operator_id(static_cast<int32_t>(room_.getSelfUser().nodeId));
@@ -331,32 +331,29 @@ void AudioImp::tellStatus(const std::string& userId, DeviceStatus status) {
   notify(&IListener::onMicrophoneStatusNotify, status, userId);
 }
 
-/// Nobody speaks for the device of another one.
-bool AudioImp::isSendersOwn(int32_t nodeId, const std::string& deviceId, const User& sender) const {
-  if (static_cast<uint32_t>(nodeId) == sender.nodeId && room_.mayHaveDevice(sender.userId, deviceId)) {
-    return sender.userId != room_.getSelfUser().userId;  // The service may send back what it got.
-  }
-  WYL_LOG_OF(this, WARNING) << "not his own: sender=" << sender.userId << ",deviceId=" << deviceId;
-  return false;
-}
-
 void AudioImp::HandleAddMicphone(const room_pdu::AddSpeakerMsg& body, const User& sender) {
-  if (!isSendersOwn(body.node_id(), body.speaker().id(), sender)) return;
-  addMicrophone(sender.userId, fromPdu(body.speaker()));
-  tellStatus(sender.userId, others_.GetRemoteMicrophoneStatus(sender.userId));
+  const std::string userId = room_.subjectOf(body.node_id(), sender);
+  Microphone microphone = fromPdu(body.speaker());
+  microphone.id = room_.getDeviceId2UserId().enter(userId, microphone.id);
+  if (microphone.id.empty()) return;
+  addMicrophone(userId, microphone);
+  tellStatus(userId, others_.GetRemoteMicrophoneStatus(userId));
 }
 
 void AudioImp::HandleRemoveMicphone(const room_pdu::RemoveSpeakerMsg& body, const User& sender) {
-  if (!isSendersOwn(body.node_id(), body.resource_id(), sender)) return;
-  others_.RemoveRemoteMicrophone(sender.userId, body.resource_id());
-  tellStatus(sender.userId, others_.GetRemoteMicrophoneStatus(sender.userId));
+  const std::string userId = room_.subjectOf(body.node_id(), sender);
+  const std::string deviceId = room_.getDeviceId2UserId().find(userId, body.resource_id());
+  if (deviceId.empty()) return;
+  others_.RemoveRemoteMicrophone(userId, deviceId);
+  tellStatus(userId, others_.GetRemoteMicrophoneStatus(userId));
 }
 
 void AudioImp::HandleUpdateSpeakerMsg(const room_pdu::UpdateSpeakerMsg& body, const User& sender) {
   const room_pdu::ResourceStatus status = body.speaker().status();
   if (status != room_pdu::muted && status != room_pdu::published) return;
-  if (!isSendersOwn(body.node_id(), body.resource_id(), sender)) return;
-  takeStatus(sender.userId, body.resource_id(), toDeviceStatus(status));
+  const std::string userId = room_.subjectOf(body.node_id(), sender);
+  const std::string deviceId = room_.getDeviceId2UserId().enter(userId, body.resource_id());
+  if (!deviceId.empty()) takeStatus(userId, deviceId, toDeviceStatus(status));
 }
 
 void AudioImp::HandleResourceIndiction(const room_pdu::ResourceIndiction& body, const User& sender) {

@@ -114,7 +114,6 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   void takeStatus(const std::string& userId, const std::string& deviceId, DeviceStatus status);
   void takePublished(const std::string& userId, const std::string& deviceId);
   void tellStatus(const std::string& userId, DeviceStatus status);
-  bool isSendersOwn(int32_t nodeId, const std::string& deviceId, const qelv::wyl::User& sender) const;
 
   void HandleAddMicphone(const room_pdu::AddSpeakerMsg& body, const qelv::wyl::User& sender);
   void HandleRemoveMicphone(const room_pdu::RemoveSpeakerMsg& body, const qelv::wyl::User& sender);

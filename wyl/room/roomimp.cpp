@@ -287,8 +287,7 @@ int RoomImp::sendPrivateData(const char* data, uint32_t length, const std::strin
 std::string RoomImp::getAppData(const std::string& key) {
   return onWorkThread([&]() -> std::string {
     std::string name = key;
-    const auto found = appData_.find(TrimString(name));
-    if (found != appData_.end()) return found->second;
+    if (const std::string* const value = appData_.find(TrimString(name))) return *value;
     WYL_LOG_OF(this, INFO) << "Not found appdata by key=" << name;
     return "";
   });
@@ -306,7 +305,7 @@ int RoomImp::updateAppData(const std::string& key, const std::string& value) {
     pair->set_key(name);
     pair->set_value(text);
     const int result = SendData(room_pdu::ROOM_DATA_INFO, kServer, message);
-    if (result == WYL_Success) appData_[name] = text;
+    if (result == WYL_Success) appData_.write(getSelfUser().userId, name, text);
     return result;
   });
 }
@@ -449,10 +448,10 @@ void RoomImp::onPdu(const room_pdu::Packet& pdu) {
   if (!isTaken) WYL_LOG_OF(this, INFO) << "nobody takes " << RoomPduType_Name(pdu.type());
 }
 
-void RoomImp::HandleRoomDataInfo(const room_pdu::RoomDataInfo& body) {
+void RoomImp::HandleRoomDataInfo(const room_pdu::RoomDataInfo& body, const User& sender) {
   bool isVoiceActivated = false;
   for (const room_pdu::RoomKV& pair : body.kvs()) {
-    appData_[pair.key()] = pair.value();
+    if (!appData_.receive(sender.userId, pair.key(), pair.value())) continue;
     isVoiceActivated |= pair.key() == kVoiceActivated && pair.value() == getSelfUser().userId;
     notify(&IListener::onAppDataNotify, pair.key(), pair.value());
   }
@@ -487,7 +486,7 @@ void RoomImp::HandleOutgoingInviteStatusNotify(const room_pdu::OutgoingInviteSta
 void RoomImp::HandleStreamTimeOut(const room_pdu::StreamKeepAliveTimeoutNotify& body) {
   const User& owner = findUserByNodeId(static_cast<uint32_t>(body.onwer_id()));
   notify(&IListener::onStreamKeepAliveTimeoutNotify, owner.userId, owner.userName, body.media_type(),
-         body.resource_id(), static_cast<int>(body.ssrc()));
+         devices_.find(owner.userId, body.resource_id()), static_cast<int>(body.ssrc()));
 }
 
 void RoomImp::KickoutByOthers(int reason, const std::string& fromUserId) {

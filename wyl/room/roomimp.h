@@ -1,7 +1,6 @@
 #ifndef WYL_ROOM_ROOMIMP_H_
 #define WYL_ROOM_ROOMIMP_H_
 
-#include <map>
 #include <memory>
 #include <string>
 #include <utility>
@@ -13,6 +12,7 @@
 #include "wyl/chat/chatimp.h"
 #include "wyl/iroom.h"
 #include "wyl/mediarecorder/mediarecordermanager.h"
+#include "wyl/room/appdata.h"
 #include "wyl/room/roomentry.h"
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roommedia.h"
@@ -154,7 +154,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   void KickoutByServer(int reason) override { tellRemoval(reason, ""); }
   void KickoutByOthers(int reason, const std::string& fromUserId) override;
 
-  void HandleRoomDataInfo(const room_pdu::RoomDataInfo& body);
+  void HandleRoomDataInfo(const room_pdu::RoomDataInfo& body, const qelv::wyl::User& sender);
   void HandleCloseRoomResponse(const room_pdu::CloseRoomRep& body);
   void HandleCloseFromServer(const room_pdu::CloseRoomMsg& body);
   void HandleRejoinFromServer(const room_pdu::RejoinRoomMsg& /*body*/) { entry_.enterAgain(); }
@@ -188,7 +188,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   std::string realRoomId_;  // As the service calls it.
   std::string roomToken_;
   qelv::wyl::RoomInfo info_;
-  std::map<std::string, std::string> appData_;
+  AppData appData_;
   RoomOptions options_;
   qelv::wyl::MultiDeviceManager* deviceManager_ = nullptr;
 

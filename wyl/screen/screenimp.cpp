@@ -167,9 +167,8 @@ int ScreenImp::pubScreenWithSource(const ScreenWindow& screen, webrtc::VideoTrac
 int ScreenImp::publishFed(const ScreenWindow& screen, int keepAliveTime, const VideoInput& input) {
   WYL_RETURN_IF_FAILED(UserIdIsInvalid(screen.id));
   WYL_RETURN_IF_FAILED(InputPartValid(screen.publishedQualities.mainStreamCap));
-  const std::string& self = room_.getSelfUser().userId;
-  if (!room_.mayHaveDevice(self, screen.id)) return WYL_Error_Invalid_Arg;
-  screens_.AddScreenDevice(self, screen);
+  if (room_.isOfOthers(screen.id)) return WYL_Error_Invalid_Arg;
+  screens_.AddScreenDevice(room_.getSelfUser().userId, screen);
   return publish(screen, keepAliveTime, input);
 }
 
@@ -414,16 +413,21 @@ void ScreenImp::UpdateScreenPdu(const ScreenWindow& screen) {
 }
 
 void ScreenImp::HandleAddScreen(const room_pdu::AddDesktopMsg& body, const User& sender) {
-  const std::string owner = room_.ownerOf(body.desktop().id(), body.node_id(), sender);
-  if (!owner.empty()) screens_.AddScreenDevice(owner, screenFrom(body.desktop()));
+  takeScreen(body.node_id(), body.desktop(), sender);
 }
 
 void ScreenImp::HandleUpdateScreen(const room_pdu::UpdateDesktopMsg& body, const User& sender) {
-  const std::string owner = room_.ownerOf(body.desktop().id(), body.node_id(), sender);
-  if (owner.empty()) return;
-  const ScreenWindow screen = screenFrom(body.desktop());
-  screens_.AddScreenDevice(owner, screen);
-  notify(&IListener::onScreenDataNotify, screen.level, screen.description, screen.id);
+  const ScreenWindow screen = takeScreen(body.node_id(), body.desktop(), sender);
+  if (!screen.id.empty()) notify(&IListener::onScreenDataNotify, screen.level, screen.description, screen.id);
+}
+
+/// It has no id when it was not taken.
+ScreenWindow ScreenImp::takeScreen(int32_t nodeId, const room_pdu::Desktop& desktop, const User& sender) {
+  const std::string owner = room_.subjectOf(nodeId, sender);
+  ScreenWindow screen = screenFrom(desktop);
+  screen.id = screen.realid = room_.getDeviceId2UserId().enter(owner, screen.id);
+  if (!screen.id.empty()) screens_.AddScreenDevice(owner, screen);
+  return screen;
 }
 
 // Results of the media.

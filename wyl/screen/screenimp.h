@@ -73,6 +73,7 @@ class ScreenImp final : public RoomModuleInternal<qelv::wyl::IMScreen>, private 
   void onClosed(const std::string& deviceId);
   void takeStatus(const std::string& deviceId, qelv::wyl::DeviceStatus status);
   void UpdateUserScreenStatus(const std::string& userId);
+  ScreenWindow takeScreen(int32_t nodeId, const room_pdu::Desktop& desktop, const User& sender);
   void HandleAddScreen(const room_pdu::AddDesktopMsg& body, const User& sender);
   void HandleUpdateScreen(const room_pdu::UpdateDesktopMsg& body, const User& sender);
 

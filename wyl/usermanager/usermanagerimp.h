@@ -80,6 +80,7 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   void HandleUpdateUserName(const room_pdu::UpdateUserName& body);
 
   void takeEntry(const room_pdu::UserInfo& entry);
+  void forget(const User& user);
   void takeName(User user, const std::string& name);
 
   void reportMissingAfter(int timer, webrtc::TimeDelta delay);

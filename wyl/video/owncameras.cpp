@@ -174,7 +174,7 @@ int OwnCameras::publish(const Camera& camera, webrtc::VideoTrackSourceInterface*
 
 int OwnCameras::UpdateFakeCameraDevice(Camera& camera, std::optional<qelv::wyl::VideoCodec> encoded) {
   WYL_RETURN_IF_FAILED(UserIdIsInvalid(camera.id));
-  if (!video_.room.mayHaveDevice(video_.room.getSelfUser().userId, camera.id)) return WYL_Error_Invalid_Arg;
+  if (video_.room.isOfOthers(camera.id)) return WYL_Error_Invalid_Arg;
   if (camera.deviceQualities.optionset == 0) camera.deviceQualities.setCapabilities(GetCapabilityTable());
   if (encoded && camera.publishedQualities.optionset == 0) {
     camera.publishedQualities.setStreamOptions(StreamType::main, VideoQuality::high, *encoded);

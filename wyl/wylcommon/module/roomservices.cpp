@@ -1,21 +1,21 @@
 #include "wyl/wylcommon/module/roomservices.h"
 
 #include "wyl/log/log.h"
+#include "wyl/wylcommon/module/deviceid2userid.h"
 
 namespace rtcimp {
 
-bool RoomServices::mayHaveDevice(const std::string& userId, const std::string& deviceId) {
+bool RoomServices::isOfOthers(const std::string& deviceId) {
   const std::string owner = getDeviceId2UserId().GetUserId(deviceId);
-  return !deviceId.empty() && (owner.empty() || owner == userId || findUser(owner).userId.empty());
+  return !owner.empty() && owner != getSelfUser().userId;
 }
 
-std::string RoomServices::ownerOf(const std::string& deviceId, int32_t nodeId, const qelv::wyl::User& sender) {
+std::string RoomServices::subjectOf(int32_t nodeId, const qelv::wyl::User& sender) const {
   const auto node = static_cast<uint32_t>(nodeId);
-  const std::string owner = findUserByNodeId(node).userId;
+  const std::string userId = findUserByNodeId(node).userId;
   const bool mayTell = sender.nodeId == kServer || sender.nodeId == node;
-  const bool isOthers = !owner.empty() && owner != getSelfUser().userId;
-  if (mayTell && isOthers && mayHaveDevice(owner, deviceId)) return owner;
-  WYL_LOG_OF(this, INFO) << "not taken from node " << sender.nodeId << ". deviceId=" << deviceId;
+  if (mayTell && userId != getSelfUser().userId) return userId;
+  WYL_LOG_OF(this, INFO) << "not taken from node " << sender.nodeId << " about " << node;
   return "";
 }
 

@@ -67,13 +67,12 @@ class RoomServices {
   virtual const qelv::wyl::User& findUser(const std::string& userId) const = 0;
   virtual const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const = 0;
 
-  /// False when the device has no id, or one that somebody else who is here is known to have: participants may claim
-  /// whatever they like.
-  bool mayHaveDevice(const std::string& userId, const std::string& deviceId);
+  /// Whether somebody else has a device of that id.
+  bool isOfOthers(const std::string& deviceId);
 
-  /// Whose device a message is about, the own user's not among them; empty when the sender may not say that. The
+  /// The user of a node that a message is about, the own one excepted; empty when the sender may not say that. The
   /// service speaks for everybody, participants speak for themselves.
-  std::string ownerOf(const std::string& deviceId, int32_t nodeId, const qelv::wyl::User& sender);
+  std::string subjectOf(int32_t nodeId, const qelv::wyl::User& sender) const;
 
   /// Takes those of the `flags` (`UserStatus::k...`) that `status` has: what the devices of a user, the own or another,
   /// do now. The application hears of a change.

@@ -7,6 +7,7 @@
 #include "wyl/wylbase/peerconnection/session/publisher.h"
 #include "wyl/wylbase/peerconnection/session/sessioncontext.h"
 #include "wyl/wylbase/peerconnection/session/subscriber.h"
+#include "wyl/wylcommon/module/participantlimit.h"
 
 namespace rtcimp {
 
@@ -44,6 +45,7 @@ class RemoteMedia {
   Publisher& publisher_;
   Subscriber& subscriber_;
   std::vector<Info> early_;  // Of owners who are not in the list of users yet.
+  ParticipantLimit limit_{ParticipantLimit::kMedia};
 };
 
 }  // namespace rtcimp
