@@ -604,6 +604,29 @@ TEST_F(RoomTest, DeliversEveryMessageOnceAndInOrder) {
   EXPECT_EQ(next, kMessages);
 }
 
+/// Who has said it cannot know what the service has got, and says it again.
+TEST_F(RoomTest, WhatIsSaidWhileTheServiceStandsStillComesOnce) {
+  Participant anna("lobby", "anna"), bob("lobby", "bob");
+  anna.join();
+  bob.join();
+  anna.hears("onUserJoinNotify bob");
+  service_.room().hang(true);
+  for (const char* const text : {"1", "2", "3"}) ASSERT_EQ(anna.chat().sendPublicMessage(text), WYL_Success);
+  for (int i = 0; i < 10; ++i) wyltest::Clock::skip(1000);
+  anna.hears("onConnectionStatus 1");
+  service_.room().hang(false);
+  anna.hears("onConnectionStatus 2");
+  anna.chat().sendPublicMessage("4");
+  bob.hears("onPublicMessage 4 anna");
+  endEngine();
+
+  std::string messages;
+  for (const std::string& heard : bob.heard()) {
+    if (heard.starts_with("onPublicMessage")) messages += heard.substr(16);
+  }
+  EXPECT_EQ(messages, "1 anna2 anna3 anna4 anna");
+}
+
 TEST_F(RoomTest, TakesCallsFromManyThreadsAndFromCallbacks) {
   std::vector<std::thread> threads;
   for (int i = 0; i < 4; ++i) {

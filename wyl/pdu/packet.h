@@ -14,6 +14,12 @@ namespace rtcimp {
 /// for the packet that opens a connection.
 std::string packPacket(room_pdu::RoomPduType type, int32_t src, int32_t dst, std::string body, int32_t priority = 0);
 
+/// Gives a command a number of its sender's, by which its receivers know it when it comes twice. The schema has no
+/// field for that; the service hands on what it does not know.
+void addNumber(std::string* packet, uint64_t number);
+/// 0 when it has none.
+uint64_t numberOf(const room_pdu::Packet& packet);
+
 /// Reads an envelope. A missing field is no fault (a keep-alive has few); bytes that are no envelope give nothing. The
 /// type of a command that the schema does not know reads 0 and is among the unknown fields.
 std::optional<room_pdu::Packet> parsePacket(std::string_view bytes);

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "rtc_base/helpers.h"
 #include "wyl/annotation/annotationinternalimp.h"
 #include "wyl/audio/audioexportimp.h"
 #include "wyl/audio/audioimp.h"
@@ -18,6 +19,7 @@
 #include "wyl/room/roommedia.h"
 #include "wyl/room/roomoptions.h"
 #include "wyl/room/roomreports.h"
+#include "wyl/room/takenpackets.h"
 #include "wyl/screen/screenimp.h"
 #include "wyl/usermanager/usermanagerimp.h"
 #include "wyl/video/videoimp.h"
@@ -172,7 +174,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   void tellData(DataCallback callback, const room_pdu::DATA& body, const qelv::wyl::User& sender);
 
   room_pdu::UserMsg ownUserMsg(room_pdu::UserMsgOpt how, int reason) const;
-  std::string packed(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) const;
+  std::string packed(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body);
   void enter();
   void clearStay();
   void awaitJoin(JoinCallback callback);
@@ -198,6 +200,8 @@ class RoomImp final : public qelv::wyl::IRoom,
   bool hasStay_ = false;                                       // Its parts know of one, be it over or not.
   bool isRemoved_ = false;  // And the application knows it. Whether it leaves then is up to it.
 
+  uint64_t lastPacket_ = rtc::CreateRandomId64();  // The number of what was sent last, which no other client shares.
+  TakenPackets taken_;
   DeviceId2UserId devices_;
   RoomReports reports_;
   UserManagerImp users_;
