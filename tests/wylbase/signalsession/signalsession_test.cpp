@@ -411,6 +411,7 @@ TEST_P(SignalSessionTest, WhatWasSentBeforeLeavingStillArrives) {
     session.DisConnect();
   });
   EXPECT_EQ(client.send("too late"), WYL_Error_Network_Failure);
+  GlobalManager::Destroy();  // As when the process ends.
   EXPECT_EQ(service.room().next(room_pdu::PUBLIC_TEXT_MSG).body(), "goodbye");
 }
 
