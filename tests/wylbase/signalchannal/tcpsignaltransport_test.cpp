@@ -1,4 +1,4 @@
-#include "wyl/wylbase/signalchannal/tcpsignalchannel.h"
+#include "wyl/wylbase/signalchannal/tcpsignaltransport.h"
 
 #include <gtest/gtest.h>
 #include <netinet/in.h>
@@ -15,8 +15,8 @@ namespace rtcbase {
 namespace {
 
 /// A system that resets the connection takes from the server what it has not read yet, on some systems.
-TEST(TCPSignalChannelTest, IsClosedAndNotResetWhileSomethingUnreadWaits) {
-  struct Owner final : SignalChannel::Owner {
+TEST(TCPSignalTransportTest, IsClosedAndNotResetWhileSomethingUnreadWaits) {
+  struct Owner final : SignalTransport::Owner {
     void onConnected(const rtc::SocketAddress&, const rtc::SocketAddress&) override { connected.happened(); }
     void onReceived(std::string_view) override {}
     void onClosed() override {}
@@ -30,17 +30,17 @@ TEST(TCPSignalChannelTest, IsClosedAndNotResetWhileSomethingUnreadWaits) {
 
   const auto thread = rtc::Thread::CreateWithSocketServer();
   thread->Start();
-  SignalChannelPtr channel;
+  SignalTransportPtr transport;
   thread->BlockingCall([&] {
-    channel.reset(new TCPSignalChannel(owner));
-    channel->connect({.host = "127.0.0.1", .port = ntohs(address.sin_port)}, {});
+    transport.reset(new TCPSignalTransport(owner));
+    transport->connect({.host = "127.0.0.1", .port = ntohs(address.sin_port)}, {});
   });
   const int server = accept(listening, nullptr, nullptr);
   ASSERT_TRUE(owner.connected.waited());
   thread->BlockingCall([&] {
     EXPECT_EQ(send(server, "\0\1?", 3, 0), 3);
-    channel->send({"farewell"});
-    channel.reset();
+    transport->send({"farewell"});
+    transport.reset();
   });
   EXPECT_EQ(send(server, "\0\1?", 3, MSG_NOSIGNAL), 3) << "reset";
   std::string received(100, ' ');
