@@ -489,8 +489,10 @@ void RoomImp::HandleOutgoingInviteStatusNotify(const room_pdu::OutgoingInviteSta
 
 void RoomImp::HandleStreamTimeOut(const room_pdu::StreamKeepAliveTimeoutNotify& body) {
   const User& owner = findUserByNodeId(static_cast<uint32_t>(body.onwer_id()));
-  notify(&IListener::onStreamKeepAliveTimeoutNotify, owner.userId, owner.userName, body.media_type(),
-         devices_.find(owner.userId, body.resource_id()), static_cast<int>(body.ssrc()));
+  std::string deviceId = devices_.find(owner.userId, body.resource_id());
+  if (deviceId.empty()) deviceId = body.resource_id();  // It has gone before its stream.
+  notify(&IListener::onStreamKeepAliveTimeoutNotify, owner.userId, owner.userName, body.media_type(), deviceId,
+         static_cast<int>(body.ssrc()));
 }
 
 void RoomImp::KickoutByOthers(int reason, const std::string& fromUserId) {
