@@ -82,6 +82,39 @@ TEST_F(LocalVideoControlTest, AStreamGoesOnWithAnotherCameraAndTheFirstCanBePubl
   EXPECT_THAT(roomsIds(), ElementsAre("", "camera"));  // Whoever watches it finds it again.
 }
 
+TEST_F(LocalVideoControlTest, WhatWasChosenForAVideoGoesAlongWithItAndEndsWithIt) {
+  const auto limitOf = [this](const MediaId& media) {
+    int min = 0, max = 0;
+    session_->publications().getVideoBitrate(media.deviceId, &min, &max);
+    return max;
+  };
+  const auto widthOf = [this](const MediaId& media) {
+    CameraCapability now;
+    EXPECT_EQ(video().getCapturedCapability(media, &now), WYL_Success);
+    return now.width;
+  };
+  publish(camera_);
+  onSdkThread([&] {
+    Publications& publications = session_->publications();
+    EXPECT_EQ(publications.setVideoBitrate(camera_, 100'000, 700'000, /*tell=*/false), WYL_Success);
+    EXPECT_EQ(video().changeVideoQuality(camera_, StreamType::main, /*changeCapture=*/false, {320, 240, 15}),
+              WYL_Success);
+    EXPECT_EQ(video().switchLocalMedia(camera_, other_), WYL_Success);
+    EXPECT_EQ(limitOf(other_), 700'000);
+    EXPECT_NE(limitOf(camera_), 700'000);
+
+    CameraCapability changed;  // As far as viewers are concerned.
+    EXPECT_EQ(publications.setSentQuality(other_, qelv::wyl::VideoQuality::normal, &changed), WYL_Success);
+    EXPECT_EQ(widthOf(other_), changed.width);
+    EXPECT_LT(changed.width, 320u);
+    EXPECT_EQ(publications.setSentQuality(other_, qelv::wyl::VideoQuality::high, &changed), WYL_Success);
+    EXPECT_EQ(widthOf(other_), 320u);
+    EXPECT_EQ(publications.unpublishMedia(other_), WYL_Success);
+  });
+  hears("unpublished 0 other");
+  onSdkThread([&] { EXPECT_NE(limitOf(other_), 700'000); });
+}
+
 TEST_F(LocalVideoControlTest, MoreIsCapturedWhenMoreIsWanted) {
   const CameraCapability large = {.width = 1280, .height = 720, .maxFPS = 15};
   publish(camera_);

@@ -19,7 +19,6 @@ class MediaSinks {
   void onSubscription(const MediaId& media, int result) const;
   void onUnSubscription(const MediaId& media, int result) const;
 
-  // Of other people's media.
   void onPublishNotify(const MediaId& media, const qelv::wyl::PublishVideoOptions& options) const;
   void onUnpublishNotify(const MediaId& media) const;
 

@@ -57,6 +57,7 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
   void giveUp(const MediaTask& task, int result) override;
 
   int addToAnswer(const MediaTask& task, const Resource& resource);
+  static void takeWishes(const MediaTask& task, StreamResource& resource);
   void takeTracks(const std::vector<Resource>& resources);
   void ask(const Resource& resource);
   void onAnswer(const Resource& resource, int result);

@@ -9,7 +9,11 @@
 #include "wyl/videooption.h"
 #include "wyl/wylbase/peerconnection/streams/mediaid.h"
 
-/// Whom a stream session tells what became of its media, on "SDKThread". A result of 0 is a success.
+/// Whom a stream session tells what became of its media, on "SDKThread".
+///
+/// Results belong to calls: each call that was accepted has one, 0 for a success. Events belong to changes: each change
+/// has one, whoever has caused it, this client or another, and however many calls there were. The results of a change
+/// come first, then its event. There is no event for the end of what was never told to have begun.
 namespace rtcimp {
 
 enum class StreamState { none = 0, connecting = 1, connected = 2, failed = 3, disconnected = 4, closed = 5 };
@@ -28,6 +32,8 @@ class ConnectionAudioSink {
   virtual void onUnpublishAudio(int result, const std::string& userId, const std::string& deviceId) = 0;
   virtual void onSubscriptionAudio(int result, const std::string& userId, const std::string& deviceId) = 0;
   virtual void onUnSubscriptionAudio(int result, const std::string& userId, const std::string& deviceId) = 0;
+  /// Events, in spite of their names also of the own microphone. When `ro_audio_auto_subscribe` is on, those of others
+  /// are told by the results of their subscription alone, which no call has asked for.
   virtual void onRemoteMicrophonePublished(const std::string& userId, const std::string& deviceId) = 0;
   virtual void onRemoteMicrophoneUnpublished(const std::string& userId, const std::string& deviceId) = 0;
   /// Levels from 0 to 10.
