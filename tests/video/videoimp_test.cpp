@@ -447,6 +447,24 @@ TEST_F(VideoTest, ACameraThatIsUnpluggedEndsItsVideo) {
   EXPECT_THAT(sent<room_pdu::RemoveWebcamMsg>(room_pdu::REMOVE_WEBCAM_MSG), SizeIs(2));
 }
 
+TEST_F(VideoTest, ACameraThatIsUnpluggedOnItsWayIsNotPublished) {
+  ASSERT_EQ(video_.publishLocalCamera(), WYL_Success);
+  media_.waiting = {{.userId = "anna", .deviceId = "front"}};
+  settle();
+  unplug("front");
+  EXPECT_THAT(media_.asked(), ElementsAre("unpublish anna/front"));
+  EXPECT_THAT(listener_.takeTold(), ElementsAre("none front"));
+}
+
+TEST_F(VideoTest, ALookAtACameraDoesNotChangeHowItIsPublished) {
+  Camera large = video_.getCameraDevice()->getCamera("front");
+  large.publishedQualities.setStreamOptions(StreamType::main, {.width = 1280, .height = 720, .maxFPS = 30}, {});
+  ASSERT_EQ(video_.publishLocalCamera(large), WYL_Success);
+  publishes("front");
+  EXPECT_EQ(video_.previewLocalCamera("front", nullptr), WYL_Error_Wrong_Status);
+  EXPECT_EQ(video_.getCameraDevice()->getCamera("front").publishedQualities.mainStreamCap.height, 720u);
+}
+
 TEST_F(VideoTest, ChoosesADefaultCameraAndAnotherWhenThatIsGone) {
   qelv::wyl::ICameraDevice& cameras = *video_.getCameraDevice();
   EXPECT_EQ(cameras.getDefaultCamera().id, "front");

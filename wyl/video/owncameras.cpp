@@ -310,7 +310,10 @@ void OwnCameras::NotifyCameraPlugout(const Camera& camera) {
   const MediaId media = mediaOf(camera);
   Streams& streams = video_.room.streams();
   if (streams.localVideo().isPreviewing(media)) (void)streams.localVideo().unpreviewMedia(media);
-  if (!isPublished(media) || streams.publications().unpublishMedia(media) != WYL_Success) {
+  Publications& publications = streams.publications();
+  const bool isOnItsWay = publications.hasMediaTask(media, /*toEnd=*/false) || publications.isMediaTaskRunning(media);
+  if (isPublished(media) || isOnItsWay) (void)publications.unpublishMedia(media);
+  if (!publications.isPublished(media)) {  // Else the event of its end tells that.
     video_.application.onCameraStatusNotify(DeviceStatus::none, camera.id);
     video_.UpdateUserCameraStatus(self.userId);
   }
