@@ -104,6 +104,10 @@ void Room::setPassword(const std::string& password) {
   loop_.run([&] { password_ = password; });
 }
 
+void Room::refuseParity() {
+  loop_.run([&] { hasParity_ = false; });
+}
+
 void Room::refuse(int result) {
   loop_.run([&] { refusal_ = result; });
 }
@@ -255,12 +259,13 @@ void Room::welcome(ClientSession& newcomer) const {
   room.set_max_video(16);
   room.set_room_status(room_pdu::open_room);
 
-  const MediaServer::Invitation media = media_.admit(newcomer.id(), newcomer.parityType, newcomer.mediaKeys);
+  const int parityType = hasParity_ ? newcomer.parityType : 0;
+  const MediaServer::Invitation media = media_.admit(newcomer.id(), parityType, newcomer.mediaKeys);
   reply.set_ice_ufrag(media.iceUfrag);
   reply.set_ice_pwd(media.icePassword);
   reply.set_finger_print(media.fingerprint);
   reply.set_setup(media.setup);
-  reply.set_fec_suported(newcomer.parityType != 0);
+  reply.set_fec_suported(parityType != 0);
   newcomer.send(makePdu(room_pdu::INVITE_ROOM_REP1, reply));
 
   for (const std::string& text : media.candidates) {

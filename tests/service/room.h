@@ -28,6 +28,8 @@ class Room {
 
   /// Joining takes this password; an empty one is none.
   void setPassword(const std::string& password);
+  /// Who joins from now on gets no parity, and may send none.
+  void refuseParity();
   /// Answers joins with this result, such as 507; 0 lets users in again.
   void refuse(int result);
   /// Joins get through so much later.
@@ -123,6 +125,7 @@ class Room {
   int refusal_ = 0;
   std::chrono::milliseconds joinDelay_{0};
   bool ignoresJoins_ = false;
+  bool hasParity_ = true;
   int mediaRefusal_ = 0;
   bool ignoresMedia_ = false;
 

@@ -9,7 +9,6 @@
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/room/roommanager.h"
-#include "wyl/wylbase/capture/capturefactory.h"
 #include "wyl/wylbase/peerconnection/streams/streams.h"
 #include "wyl/wylcommon/module/inputcheck.h"
 #include "wyl/wylcommon/module/pduconvert.h"
@@ -340,8 +339,6 @@ void RoomImp::applyOption(int option) {
     case qelv::wyl::ro_sound_processing:
       if (!absl::EqualsIgnoreCase(options_.getOption(option), "audio_options")) return;
       return streams().sound().enableAudioOptions();
-    case qelv::wyl::ro_screen_rate:
-      return CaptureFactory::Instance()->SetCaptureFps(options_.get<int32_t>(qelv::wyl::ro_screen_rate));
     default:
       return;
   }

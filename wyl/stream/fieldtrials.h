@@ -9,8 +9,8 @@ namespace rtcimp {
 
 bool IsFieldTrialEnabled(const std::string& name);
 
-/// "WebRTC-RsFEC", forward error correction that survives bursts of losses. On from the start; counts for media that
-/// are negotiated afterwards.
+/// "WebRTC-RsFEC", forward error correction that survives bursts of losses. On from the start, for the rooms whose
+/// server knows it. Without it no room that is joined afterwards has any.
 void EnableRsFecFieldTrial(bool enable);
 
 /// Switches one trial in a list as the media engine writes them: "<name>/Enabled/<name>/Disabled/".

@@ -44,10 +44,12 @@ class CaptureFactory {
   std::shared_ptr<VideoCapturer> CreateVideoCaptureByFakeCapture(const std::string& deviceId,
                                                                  std::shared_ptr<VideoCapturer> capturer);
 
-  /// Stops and forgets the capturer of an external input. A camera goes on for those who still hold it.
+  /// Stops and forgets the capturer of an external input, also for those who still use it. The kit itself never does
+  /// so. A camera goes on for those who hold it.
   void StopCapture(const std::string& deviceId);
 
-  /// Frames a second that screens are captured with at least: 1 to 31, other values are ignored.
+  /// Frames a second that screens are captured with at least: 1 to 31, other values are ignored. Rooms have a rate of
+  /// their own, `ro_screen_rate`.
   void SetCaptureFps(int32_t fps);
   int32_t GetCaptureFps() const { return captureFps_; }
 

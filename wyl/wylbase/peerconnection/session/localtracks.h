@@ -8,12 +8,12 @@
 namespace rtcimp {
 
 /// One stream in the size that `options` give it, which become what the track is. Empty when that fails.
-MediaTrack makeLocalTrack(const StreamResourceManager& resources, const MediaId& media, qelv::wyl::StreamType stream,
+MediaTrack makeLocalTrack(const SessionContext& session, const MediaId& media, qelv::wyl::StreamType stream,
                           qelv::wyl::PublishVideoOptions& options, const VideoInput& input);
 
 /// Gives the media its microphone's track, or one for each stream in its options. False, and no change, when there is
 /// no main track. Not for media that are sent.
-bool makeLocalTracks(const StreamResourceManager& resources, StreamResource& resource,
+bool makeLocalTracks(const SessionContext& session, StreamResource& resource,
                      const qelv::wyl::PublishVideoOptions& options, const VideoInput& input);
 
 /// Goes on with another track in the stream that was sent before, which nobody at the other end notices.

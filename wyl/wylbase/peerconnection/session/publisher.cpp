@@ -155,7 +155,7 @@ void Publisher::giveUp(const MediaTask& task, int result) {
 Resource Publisher::makeResource(const MediaTask& task) {
   Resource resource = session_.resources.GetStreamResource(task.mediaId);
   if (!resource) resource = std::make_shared<StreamResource>(task.mediaId, StreamResource::Location::local);
-  if (!makeLocalTracks(session_.resources, *resource, task.options, task.input)) return nullptr;
+  if (!makeLocalTracks(session_, *resource, task.options, task.input)) return nullptr;
   session_.resources.AddStreamResource(resource);
   return resource;
 }

@@ -37,8 +37,9 @@ cricket::VideoFormat toCaptureFormat(const CameraCapability& capability) {
                   : toFormat(capability.width, capability.height, capability.maxFPS);
 }
 
-void raiseFrameRateOfScreen(CameraCapability& wanted) {
-  wanted.maxFPS = std::max(wanted.maxFPS, static_cast<uint32_t>(CaptureFactory::Instance()->GetCaptureFps()));
+void raiseFrameRateOfScreen(CameraCapability& wanted, int least) {
+  if (least == 0) least = CaptureFactory::Instance()->GetCaptureFps();
+  wanted.maxFPS = std::max(wanted.maxFPS, static_cast<uint32_t>(least));
 }
 
 CameraCapability turned(CameraCapability capability) {
@@ -92,7 +93,7 @@ MediaTrack CreateAudioTrack(const std::string& label) {
 }
 
 MediaTrack CreateVideoTrackById(const std::string& label, const std::string& deviceId, CameraCapability& wanted,
-                                bool isScreen) {
+                                bool isScreen, int leastScreenRate) {
   if (deviceId.empty()) {
     WYL_LOG(ERROR) << "Device id is empty.";
     return {};
@@ -104,7 +105,7 @@ MediaTrack CreateVideoTrackById(const std::string& label, const std::string& dev
     return {};
   }
 
-  if (isScreen) raiseFrameRateOfScreen(wanted);
+  if (isScreen) raiseFrameRateOfScreen(wanted, leastScreenRate);
   const CameraCapability real = isScreen ? wanted : getRealCapturedCap(deviceId, wanted);
   if (real.isEmpty()) {
     WYL_LOG(ERROR) << "realCapturedCap is invalid. deviceId=" << deviceId;
@@ -118,12 +119,12 @@ MediaTrack CreateVideoTrackById(const std::string& label, const std::string& dev
 
 MediaTrack CreateVideoTrackByExternalInput(const std::string& label, const std::string& deviceId,
                                            std::shared_ptr<VideoCapturer> input, CameraCapability& wanted,
-                                           bool isScreen) {
+                                           bool isScreen, int leastScreenRate) {
   if (!input) {
     WYL_LOG(ERROR) << "FakeCapture  is empty. deviceId=" << deviceId;
     return {};
   }
-  if (isScreen) raiseFrameRateOfScreen(wanted);
+  if (isScreen) raiseFrameRateOfScreen(wanted, leastScreenRate);
   WYL_LOG(INFO) << "deviceId=" << deviceId << ",capability=" << toString(wanted);
 
   input = CaptureFactory::Instance()->CreateVideoCaptureByFakeCapture(deviceId, std::move(input));

@@ -21,14 +21,15 @@ cricket::AudioOptions getAudioOptions();
 
 MediaTrack CreateAudioTrack(const std::string& label);
 
-/// `wanted` becomes what the track is: a camera that is held upright turns it, and screens have a least frame rate.
+/// `wanted` becomes what the track is: a camera that is held upright turns it, and a screen has `leastScreenRate`
+/// frames a second at least, or with 0 as many as `CaptureFactory::SetCaptureFps` says.
 MediaTrack CreateVideoTrackById(const std::string& label, const std::string& deviceId,
-                                qelv::wyl::CameraCapability& wanted, bool isScreen);
+                                qelv::wyl::CameraCapability& wanted, bool isScreen, int leastScreenRate = 0);
 
 /// Of frames that the application feeds to `input`. Without a size in `wanted` they keep theirs.
 MediaTrack CreateVideoTrackByExternalInput(const std::string& label, const std::string& deviceId,
                                            std::shared_ptr<VideoCapturer> input, qelv::wyl::CameraCapability& wanted,
-                                           bool isScreen);
+                                           bool isScreen, int leastScreenRate = 0);
 
 MediaTrack CreateVideoTrackBySource(const std::string& label, webrtc::VideoTrackSourceInterface* source);
 
