@@ -5,32 +5,48 @@
 #include <utility>
 
 #include "wyl/log/log.h"
+#include "wyl/wylbase/peerconnection/streams/streams.h"
 
 namespace rtcimp {
 
 using qelv::wyl::DeviceStatus;
 using qelv::wyl::ScreenWindow;
 
-bool isPublished(const ScreenWindow& screen) {
-  return screen.status == DeviceStatus::published || screen.status == DeviceStatus::muted;
+bool isPublished(const ScreenWindow& screen) { return screen.status == DeviceStatus::published; }
+
+ScreenWindow ScreenDeviceImp::copyOf(const std::string& userId, const ScreenWindow& screen) const {
+  const Publications& publications = room_.streams().publications();
+  const MediaId media = {.userId = userId, .deviceId = screen.id};
+  ScreenWindow copy = screen;
+  copy.status = publications.isPublished(media) ? DeviceStatus::published : DeviceStatus::ready;
+  copy.publishedQualities = publications.optionsOf(media);
+  return copy;
 }
 
 const ScreenWindow* ScreenDeviceImp::find(const std::string& deviceId) const {
-  const auto owned = screens_.find(owners_.GetUserId(deviceId));
+  const auto owned = screens_.find(room_.getDeviceId2UserId().GetUserId(deviceId));
   if (owned == screens_.end()) return nullptr;
   const auto screen = std::ranges::find(owned->second, deviceId, &ScreenWindow::id);
   return screen == owned->second.end() ? nullptr : &*screen;
 }
 
+ScreenWindow ScreenDeviceImp::getScreen(const std::string& deviceId) const {
+  const ScreenWindow* const screen = find(deviceId);
+  return screen ? copyOf(room_.getDeviceId2UserId().GetUserId(deviceId), *screen) : ScreenWindow();
+}
+
 std::vector<ScreenWindow> ScreenDeviceImp::screensOf(const std::string& userId) const {
+  std::vector<ScreenWindow> copies;
   const auto owned = screens_.find(userId);
-  return owned == screens_.end() ? std::vector<ScreenWindow>() : owned->second;
+  if (owned == screens_.end()) return copies;
+  for (const ScreenWindow& screen : owned->second) copies.push_back(copyOf(userId, screen));
+  return copies;
 }
 
 std::vector<ScreenWindow> ScreenDeviceImp::GetPublishedScreens() const {
   std::vector<ScreenWindow> published;
-  for (const auto& [userId, screens] : screens_) {
-    std::ranges::copy_if(screens, std::back_inserter(published), isPublished);
+  for (const auto& owned : screens_) {
+    std::ranges::copy_if(screensOf(owned.first), std::back_inserter(published), isPublished);
   }
   return published;
 }
@@ -40,7 +56,7 @@ void ScreenDeviceImp::AddScreenDevice(const std::string& userId, const ScreenWin
     WYL_LOG_OF(this, ERROR) << "add a screenWnd, but id is empty. userId = " << userId;
     return;
   }
-  owners_.AddIdsMap(screen.id, userId);
+  room_.getDeviceId2UserId().AddIdsMap(screen.id, userId);
   ScreenWindow* const known = find(screen.id);
   if (!known) {
     screens_[userId].push_back(screen);
@@ -49,29 +65,31 @@ void ScreenDeviceImp::AddScreenDevice(const std::string& userId, const ScreenWin
   known->name = screen.name;
   known->description = screen.description;
   known->level = screen.level;
-  if (known->status == DeviceStatus::none) known->status = screen.status;
 }
 
-void ScreenDeviceImp::UpdateLocalScreenWnds(const std::string& selfUserId, std::vector<ScreenWindow> screens,
-                                            const std::vector<std::string>& shared) {
-  std::vector<ScreenWindow>& own = screens_[selfUserId];
+void ScreenDeviceImp::UpdateLocalScreenWnds(std::vector<ScreenWindow> screens) {
+  const std::string& self = room_.getSelfUser().userId;
+  const Publications& publications = room_.streams().publications();
+  std::vector<ScreenWindow>& own = screens_[self];
   for (const ScreenWindow& known : own) {
+    const MediaId media = {.userId = self, .deviceId = known.id};
     const auto same = std::ranges::find(screens, known.id, &ScreenWindow::id);
     if (same != screens.end()) {
       const std::string title = same->name;
       *same = known;
       same->name = title;
-    } else if (std::ranges::find(shared, known.id) != shared.end()) {
+    } else if (publications.isWanted(media) || publications.isPublished(media)) {
       screens.push_back(known);
     }
   }
-  for (const ScreenWindow& screen : screens) owners_.AddIdsMap(screen.id, selfUserId);
+  for (const ScreenWindow& screen : screens) room_.getDeviceId2UserId().AddIdsMap(screen.id, self);
   own = std::move(screens);
 }
 
 void ScreenDeviceImp::RemoveScreenDevice(const std::string& userId) {
-  for (const ScreenWindow& screen : screensOf(userId)) owners_.Remove(screen.id);
-  screens_.erase(userId);
+  const auto owned = screens_.extract(userId);
+  if (owned.empty()) return;
+  for (const ScreenWindow& screen : owned.mapped()) room_.getDeviceId2UserId().Remove(screen.id);
 }
 
 }  // namespace rtcimp

@@ -64,14 +64,15 @@ class ScreenImp final : public RoomModuleInternal<qelv::wyl::IMScreen>, private 
   int keepAliveTime() const;
   int switchTo(const std::string& toId);
   /// What was shared last and is not ending; empty when there is nothing.
-  std::string sharedScreen() const;
+  std::string sharedScreen() const { return room_.streams().publications().getNewest(MediaType::screen).deviceId; }
   int AddScreenPdu(const ScreenWindow& screen);
   void UpdateScreenPdu(const ScreenWindow& screen);
   /// What is previewed or shared ends when its window is closed.
   void watch(const std::string& deviceId);
   void stopWatching(const std::string& deviceId);
   void onClosed(const std::string& deviceId);
-  void takeStatus(const std::string& deviceId, qelv::wyl::DeviceStatus status);
+  using ScreenCallback = void (IListener::*)(const ScreenWindow& screen);
+  void tellChange(ScreenCallback callback, const ScreenWindow& screen);
   void UpdateUserScreenStatus(const std::string& userId);
   ScreenWindow takeScreen(int32_t nodeId, const room_pdu::Desktop& desktop, const User& sender);
   void HandleAddScreen(const room_pdu::AddDesktopMsg& body, const User& sender);
@@ -88,7 +89,6 @@ class ScreenImp final : public RoomModuleInternal<qelv::wyl::IMScreen>, private 
 
   // On "SDKThread".
   ScreenDeviceImp screens_;
-  std::vector<std::string> shared_;  // Ids of own screens, the newest last.
   std::string previewed_;
   std::map<std::string, std::unique_ptr<Watch>> watched_;  // By device id.
   int keepStreamTimeout_ = 0;

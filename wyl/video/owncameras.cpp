@@ -311,8 +311,7 @@ void OwnCameras::NotifyCameraPlugout(const Camera& camera) {
   Streams& streams = video_.room.streams();
   if (streams.localVideo().isPreviewing(media)) (void)streams.localVideo().unpreviewMedia(media);
   Publications& publications = streams.publications();
-  const bool isOnItsWay = publications.hasMediaTask(media, /*toEnd=*/false) || publications.isMediaTaskRunning(media);
-  if (isPublished(media) || isOnItsWay) (void)publications.unpublishMedia(media);
+  if (publications.isWanted(media)) (void)publications.unpublishMedia(media);
   if (!publications.isPublished(media)) {  // Else the event of its end tells that.
     video_.application.onCameraStatusNotify(DeviceStatus::none, camera.id);
     video_.UpdateUserCameraStatus(self.userId);

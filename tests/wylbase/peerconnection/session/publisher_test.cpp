@@ -94,6 +94,26 @@ TEST_F(PublisherTest, EveryCallThatIsAcceptedHasOneResult) {
   EXPECT_FALSE(isCameraOpen());
 }
 
+TEST_F(PublisherTest, KnowsWhatWasWantedLast) {
+  const auto newest = [this] { return session_->publications().getNewest(MediaType::video).deviceId; };
+  onSdkThread([&] {
+    Publications& publications = session_->publications();
+    EXPECT_EQ(publications.publishVideo(other_, options()), WYL_Success);
+    EXPECT_EQ(publications.publishVideo(camera_, options()), WYL_Success);
+    EXPECT_EQ(newest(), "camera");
+    EXPECT_EQ(publications.optionsOf(camera_).getStreamCapability(StreamType::main).width, 640u);
+  });
+  waitForPublished(2);
+  onSdkThread([&] {
+    EXPECT_EQ(newest(), "camera");
+    EXPECT_EQ(session_->publications().unpublishMedia(camera_), WYL_Success);
+    EXPECT_FALSE(session_->publications().isWanted(camera_));
+    EXPECT_EQ(newest(), "other");
+    EXPECT_EQ(session_->publications().unpublishMedia(other_), WYL_Success);
+    EXPECT_EQ(newest(), "");
+  });
+}
+
 TEST_F(PublisherTest, WhatIsRefusedOrNeverAnsweredIsUndone) {
   publish(camera_);
   waitForPublished(1);

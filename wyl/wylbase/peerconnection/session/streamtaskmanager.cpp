@@ -14,21 +14,12 @@ constexpr webrtc::TimeDelta kTimeToBegin = webrtc::TimeDelta::Seconds(20);
 constexpr int kLongestGathering = 10;  // Times the usual one.
 constexpr int kRun = 0;                // A timer.
 
-template <typename Condition>
-auto findTask(StreamTaskManager::Tasks& tasks, const Condition& condition) {
-  return std::find_if(tasks.begin(), tasks.end(), condition);
-}
-
 }  // namespace
 
-MediaTask* StreamTaskManager::find(Tasks& tasks, const MediaId& media) {
-  const auto found = findTask(tasks, [&](const MediaTask& task) { return task.mediaId.isSameMedia(media); });
+const MediaTask* StreamTaskManager::find(const Tasks& tasks, const MediaId& media) {
+  const auto found =
+      std::ranges::find_if(tasks, [&](const MediaTask& task) { return task.mediaId.isSameMedia(media); });
   return found == tasks.end() ? nullptr : &*found;
-}
-
-bool StreamTaskManager::has(const Tasks& tasks, const MediaId& media) {
-  return std::any_of(tasks.begin(), tasks.end(),
-                     [&](const MediaTask& task) { return task.mediaId.isSameMedia(media); });
 }
 
 void StreamTaskManager::begin(MediaTask task) {
@@ -62,7 +53,7 @@ void StreamTaskManager::end(MediaTask task) {
 }
 
 void StreamTaskManager::expire(int number) {
-  const auto late = findTask(beginnings_, [number](const MediaTask& task) { return task.number == number; });
+  const auto late = std::ranges::find(beginnings_, number, &MediaTask::number);
   if (late == beginnings_.end()) return;
   const MediaTask task = std::move(*late);
   beginnings_.erase(late);

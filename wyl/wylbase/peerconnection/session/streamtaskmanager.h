@@ -2,6 +2,7 @@
 #define WYL_WYLBASE_PEERCONNECTION_SESSION_STREAMTASKMANAGER_H_
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "wyl/thread/postedtasks.h"
@@ -25,7 +26,7 @@ struct MediaTask {
   qelv::wyl::StreamType stream = qelv::wyl::StreamType::main;
   int quality = static_cast<int>(qelv::wyl::VideoQuality::high);
 
-  int number = 0;  ///< The queue's own.
+  int number = 0;  ///< By the queue: a later one is higher.
 };
 
 /// What is to be published, or what is to be subscribed, until that is begun. Belongs to "SDKThread".
@@ -64,8 +65,10 @@ class StreamTaskManager {
 
   /// Null when none waits. It may still be changed, until the next call.
   MediaTask* findBeginning(const MediaId& media) { return find(beginnings_, media); }
-  bool hasBeginning(const MediaId& media) const { return has(beginnings_, media); }
-  bool hasEnd(const MediaId& media) const { return has(ends_, media); }
+  const MediaTask* findBeginning(const MediaId& media) const { return find(beginnings_, media); }
+  const Tasks& beginnings() const { return beginnings_; }
+  bool hasBeginning(const MediaId& media) const { return findBeginning(media) != nullptr; }
+  bool hasEnd(const MediaId& media) const { return find(ends_, media) != nullptr; }
 
   /// There is a connection.
   void start();
@@ -75,8 +78,10 @@ class StreamTaskManager {
   void close();
 
  private:
-  static MediaTask* find(Tasks& tasks, const MediaId& media);
-  static bool has(const Tasks& tasks, const MediaId& media);
+  static const MediaTask* find(const Tasks& tasks, const MediaId& media);
+  static MediaTask* find(Tasks& tasks, const MediaId& media) {
+    return const_cast<MediaTask*>(find(std::as_const(tasks), media));
+  }
   void expire(int number);
   void runSoon();
   void gather();
