@@ -101,7 +101,8 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   int whyNoMicrophone() const;
   int publish();
   int mute(bool isMuted);
-  void takeOwnStatus(DeviceStatus status);
+  DeviceStatus ownStatus() const;
+  void tellOwnStatus() { tellStatus(room_.getSelfUser().userId, ownStatus()); }
   void announceMicrophone();
   void tellRoomWhetherMuted();
   void onMicrophonesChanged() override;
@@ -111,8 +112,8 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   int command(const std::string& userId, room_pdu::ResourceOpt what);
   int obey(room_pdu::ResourceOpt command);
   void addMicrophone(const std::string& userId, const qelv::wyl::Microphone& microphone);
-  void takeStatus(const std::string& userId, const std::string& deviceId, DeviceStatus status);
-  void takePublished(const std::string& userId, const std::string& deviceId);
+  void onOpened(const std::string& userId, const std::string& deviceId);
+  void onClosed(const std::string& userId, const std::string& deviceId);
   void tellStatus(const std::string& userId, DeviceStatus status);
 
   void HandleAddMicphone(const room_pdu::AddSpeakerMsg& body, const qelv::wyl::User& sender);
@@ -143,7 +144,9 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   MixListener mixListener_;
 
   // Of this stay. On "SDKThread".
-  qelv::wyl::Microphone microphone_;  // One id, whichever device records.
+  qelv::wyl::Microphone microphone_;  // One id, whichever device records. Empty before the first is there.
+  bool hasMicrophone_ = false;        // And the room knows of it.
+  bool isMuted_ = false;
   RemoteMicrophones others_;
   Requests subscriptions_, unsubscriptions_;  // Whose results the application waits for.
   std::string activeSpeaker_;

@@ -2,19 +2,21 @@
 
 #include <algorithm>
 
+#include "wyl/wylbase/peerconnection/streams/streams.h"
+
 namespace rtcimp {
 
 using qelv::wyl::DeviceStatus;
 using qelv::wyl::Microphone;
 
 void RemoteMicrophones::AddRemoteMicrophone(const std::string& userId, const Microphone& microphone) {
-  Microphone* const known = find(userId, microphone.id);
-  if (!known) {
-    microphones_[userId].push_back(microphone);
-    return;
-  }
+  std::vector<Microphone>& his = microphones_[userId];
+  auto known = std::ranges::find(his, microphone.id, &Microphone::id);
+  if (known == his.end()) known = his.insert(known, microphone);
   known->name = microphone.name;
-  if (microphone.status != DeviceStatus::ready) known->status = microphone.status;
+  if (microphone.status != DeviceStatus::ready) {
+    setMuted(userId, microphone.id, microphone.status == DeviceStatus::muted);
+  }
 }
 
 void RemoteMicrophones::RemoveRemoteMicrophone(const std::string& userId, const std::string& deviceId) {
@@ -29,23 +31,32 @@ const std::vector<Microphone>& RemoteMicrophones::of(const std::string& userId) 
   return found != microphones_.end() ? found->second : none;
 }
 
+bool RemoteMicrophones::has(const std::string& userId, const std::string& deviceId) const {
+  return std::ranges::count(of(userId), deviceId, &Microphone::id) != 0;
+}
+
 Microphone RemoteMicrophones::GetRemoteMicrophone(const std::string& userId) const {
   return of(userId).empty() ? Microphone() : of(userId).front();
 }
 
-Microphone* RemoteMicrophones::find(const std::string& userId, const std::string& deviceId) {
-  const auto owner = microphones_.find(userId);
-  if (owner == microphones_.end()) return nullptr;
-  const auto found = std::ranges::find(owner->second, deviceId, &Microphone::id);
-  return found != owner->second.end() ? &*found : nullptr;
+void RemoteMicrophones::setMuted(const std::string& userId, const std::string& deviceId, bool isMuted) {
+  for (Microphone& microphone : microphones_[userId]) {
+    if (microphone.id == deviceId) microphone.status = isMuted ? DeviceStatus::muted : DeviceStatus::ready;
+  }
+}
+
+bool RemoteMicrophones::isOpen(const std::string& userId, const std::string& deviceId) const {
+  const MediaId media = {.userId = userId, .deviceId = deviceId, .type = MediaType::audio};
+  return room_.option<bool>(qelv::wyl::ro_audio_auto_subscribe) ? room_.streams().subscriptions().isSubscribed(media)
+                                                                : room_.streams().publications().isPublished(media);
 }
 
 DeviceStatus RemoteMicrophones::GetRemoteMicrophoneStatus(const std::string& userId) const {
-  const std::vector<Microphone>& microphones = of(userId);
-  if (microphones.empty()) return DeviceStatus::none;
-  const auto active = std::ranges::find_if(
-      microphones, [](const Microphone& microphone) { return microphone.status != DeviceStatus::ready; });
-  return active != microphones.end() ? active->status : DeviceStatus::ready;
+  for (const Microphone& microphone : of(userId)) {
+    if (microphone.status == DeviceStatus::muted) return DeviceStatus::muted;
+    if (isOpen(userId, microphone.id)) return DeviceStatus::published;
+  }
+  return of(userId).empty() ? DeviceStatus::none : DeviceStatus::ready;
 }
 
 }  // namespace rtcimp

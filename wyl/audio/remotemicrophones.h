@@ -6,35 +6,44 @@
 #include <vector>
 
 #include "wyl/device.h"
+#include "wyl/wylcommon/module/roomservices.h"
 
 namespace rtcimp {
 
-/// The microphones that the other participants have, and what they do. On "SDKThread".
+/// The microphones that the other participants have. On "SDKThread".
+///
+/// It keeps what their owners say of them, which is whether they are muted. Whether they are open, the room's media
+/// know.
 class RemoteMicrophones {
  public:
   using DeviceStatus = qelv::wyl::DeviceStatus;
   using Microphone = qelv::wyl::Microphone;
 
-  /// A known one takes the new name and status. But to be there does not end what it does: who comes back after a loss
-  /// is announced anew, and goes on.
+  explicit RemoteMicrophones(RoomServices& room) : room_(room) {}
+
+  /// A known one takes the new name, and stays muted when it is only said to be there: who comes back after a loss is
+  /// announced anew, and goes on.
   void AddRemoteMicrophone(const std::string& userId, const Microphone& microphone);
   void RemoveRemoteMicrophone(const std::string& userId, const std::string& deviceId);
   void RemoveRemoteMicrophones(const std::string& userId) { microphones_.erase(userId); }
   void clear() { microphones_.clear(); }
 
+  bool has(const std::string& userId, const std::string& deviceId) const;
   /// The user's first one; an empty record when he has none.
   Microphone GetRemoteMicrophone(const std::string& userId) const;
 
-  /// Null for an unknown one.
-  Microphone* find(const std::string& userId, const std::string& deviceId);
-
+  void setMuted(const std::string& userId, const std::string& deviceId, bool isMuted);
+  /// When microphones are heard without a call, only one that is heard counts as open.
+  bool isOpen(const std::string& userId, const std::string& deviceId) const;
   /// What the user does as a whole: the first microphone that does more than to be there decides.
   DeviceStatus GetRemoteMicrophoneStatus(const std::string& userId) const;
 
  private:
   const std::vector<Microphone>& of(const std::string& userId) const;
 
-  std::map<std::string, std::vector<Microphone>> microphones_;  // By user, in the order in which they were announced.
+  RoomServices& room_;
+  /// By user, in the order in which they were announced. Their status is `muted` or `ready`.
+  std::map<std::string, std::vector<Microphone>> microphones_;
 };
 
 }  // namespace rtcimp
