@@ -9,6 +9,7 @@
 #include "p2p/base/basic_ice_controller.h"
 #include "p2p/base/default_ice_transport_factory.h"
 #include "rtc_base/time_utils.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 namespace {
@@ -25,7 +26,7 @@ class PatientIceController final : public cricket::BasicIceController {
   static constexpr int kDoubt = 250;
   static constexpr int kPauseInDoubt = 50;
   static constexpr int kPauseWhileSilent = 200;
-  static constexpr int kMostSilence = 10'000;  // After 15 s the engine would give up.
+  static constexpr int kMostSilence = returning::kSilentWay.ms<int>();
 
   void SetSelectedConnection(const Connection* connection) override {
     selected_ = connection;

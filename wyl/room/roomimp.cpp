@@ -15,6 +15,7 @@
 #include "wyl/wylcommon/options/rtcoption.h"
 #include "wyl/wylcommon/text/addresstext.h"
 #include "wyl/wylcommon/text/format.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 
@@ -25,8 +26,6 @@ using qelv::wyl::User;
 using qelv::wyl::UserStatus;
 
 namespace {
-
-constexpr webrtc::TimeDelta kTimeToReturn = webrtc::TimeDelta::Seconds(30);
 
 /// The application data by which a participant is asked to measure how loud everybody is: his id is the value.
 constexpr char kVoiceActivated[] = "voice_activated";
@@ -424,8 +423,8 @@ void RoomImp::onConnection(ConnectionStatus status) {
 
 void RoomImp::onEntering() {
   collectOwnDevices();
-  visitor_.user = getSelfUser();  // With the name and the data of today.
-  users_.BackUsersForReconnect(kTimeToReturn);
+  visitor_.user = getSelfUser();  // His name and data may have changed since the first join.
+  users_.BackUsersForReconnect(returning::kMissingPeople);
 }
 
 void RoomImp::collectOwnDevices() {

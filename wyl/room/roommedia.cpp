@@ -11,13 +11,10 @@
 namespace rtcimp {
 
 using qelv::wyl::ConnectionStatus;
-using webrtc::TimeDelta;
 
 namespace {
 
-constexpr int kReturn = 1;  // The only timer.
-
-constexpr TimeDelta kLongestPatience = TimeDelta::Seconds(30);
+constexpr int kAskForKeys = 1;  // Timer.
 
 }  // namespace
 
@@ -68,7 +65,7 @@ McuStreamSession::Params RoomMedia::paramsFrom(const room_pdu::InviteRoomRep1& r
 void RoomMedia::close() {
   tasks_.cancelAll();
   lostAt_ = 0;
-  patience_ = kPatienceToJoin;
+  patience_ = returning::kBeforeNewKeysForJoin;
   session_.uninitlize();
   isFirstConnection_ = true;
 }
@@ -84,8 +81,8 @@ void RoomMedia::onStateChange(const std::string& /*userId*/, StreamState state) 
     case StreamState::connected:
       isFirstConnection_ = false;
       lostAt_ = 0;
-      patience_ = kFirstPatience;
-      tasks_.cancel(kReturn);
+      patience_ = returning::kBeforeNewKeys;
+      tasks_.cancel(kAskForKeys);
       return owner_.onConnection(ConnectionStatus::dataconnected);
     case StreamState::failed:
     case StreamState::disconnected:
@@ -100,9 +97,9 @@ void RoomMedia::onStateChange(const std::string& /*userId*/, StreamState state) 
 
 void RoomMedia::awaitReturn() {
   lostAt_ = rtc::TimeMillis();
-  tasks_.cancel(kReturn);
-  tasks_.postDelayed(kReturn, rtc::Thread::Current(), patience_, [this] {
-    if (owner_.onMediaLost(lostAt_)) patience_ = std::min(2 * patience_, kLongestPatience);
+  tasks_.cancel(kAskForKeys);
+  tasks_.postDelayed(kAskForKeys, rtc::Thread::Current(), patience_, [this] {
+    if (owner_.onMediaLost(lostAt_)) patience_ = std::min(2 * patience_, returning::kLongestBeforeNewKeys);
     awaitReturn();
   });
 }

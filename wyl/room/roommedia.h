@@ -9,6 +9,7 @@
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylbase/peerconnection/session/mcustreamsession.h"
 #include "wyl/wylbase/signalsession/signalsession.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 
@@ -45,11 +46,6 @@ class RoomMedia final : private ConnectionSink {
   StreamSessionStats& stats() { return session_.stats(); }
 
  private:
-  /// What a media server may take to start anew.
-  static constexpr webrtc::TimeDelta kFirstPatience = webrtc::TimeDelta::Seconds(3);
-  /// What a first connection may take on a bad link.
-  static constexpr webrtc::TimeDelta kPatienceToJoin = webrtc::TimeDelta::Seconds(5);
-
   McuStreamSession::Params paramsFrom(const room_pdu::InviteRoomRep1& reply) const;
   void onStateChange(const std::string& userId, StreamState state) override;
   void awaitReturn();
@@ -60,8 +56,8 @@ class RoomMedia final : private ConnectionSink {
 
   McuStreamSession session_;
   bool isFirstConnection_ = true;
-  int64_t lostAt_ = 0;  // Or asked for since, on the clock of `rtc::TimeMillis`; 0 while all is well.
-  webrtc::TimeDelta patience_ = kPatienceToJoin;  // Doubles each time that it was in vain.
+  int64_t lostAt_ = 0;  // Or when new keys were asked for since. `rtc::TimeMillis`; 0 while all is well.
+  webrtc::TimeDelta patience_ = returning::kBeforeNewKeysForJoin;  // It doubles each time that new keys did not help.
   PostedTasks tasks_;
 };
 

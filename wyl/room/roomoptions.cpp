@@ -3,6 +3,7 @@
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/stream/keys/describedkeys.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 
@@ -14,7 +15,7 @@ std::map<int, OptionForm> RoomOptions::firstValues() {
       {ro_drop_received_media, {false}},
       {ro_use_dtls, {true}},
       {ro_reconnect_times, {3}},
-      {ro_reconnect_timeout, {15000}},
+      {ro_reconnect_timeout, {returning::kReconnecting.ms<int32_t>()}},
       {ro_audio_auto_subscribe, {true}},
       {ro_audio_codec, {std::string("opus")}},
       {ro_buffered_mixer, {true}},

@@ -8,6 +8,7 @@
 #include "wyl/wylcommon/module/inputcheck.h"
 #include "wyl/wylcommon/module/pduconvert.h"
 #include "wyl/wylcommon/text/format.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 namespace {
@@ -16,10 +17,6 @@ using qelv::wyl::User;
 
 /// Why a participant is gone who did not come back after a reconnect.
 constexpr int32_t kDidNotReturn = 812;
-
-/// After a restart of the server everybody comes back, each with a list of his own, and many wait for 3 s before they
-/// try.
-constexpr webrtc::TimeDelta kNextList = webrtc::TimeDelta::Seconds(6);
 
 // Timers, after which the missing are reported.
 constexpr int kTimeToReturn = 1;
@@ -175,7 +172,7 @@ void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const Use
       takeName(find(entry.user_id()), entry.user_name());
     }
   }
-  if (!missing_.empty()) reportMissingAfter(kNoMoreLists, kNextList);
+  if (!missing_.empty()) reportMissingAfter(kNoMoreLists, returning::kAfterLastList);
 }
 
 void UserManagerImp::takeEntry(const room_pdu::UserInfo& entry) {

@@ -11,6 +11,7 @@
 #include "wyl/wylbase/signalchannal/wssignaltransport.h"
 #include "wyl/wylbase/socket/proxysetting.h"
 #include "wyl/wylcommon/text/format.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 namespace {
@@ -20,9 +21,9 @@ constexpr int kStep = 1;
 constexpr int kConfirm = 2;
 constexpr int kHurry = 3;
 
-constexpr int kReconnectDelay = 3000;
+constexpr int kReconnectDelay = returning::kPauseAfterClose.ms<int>();
 constexpr int kFirstPause = 100;
-constexpr int kHurriedPingInterval = 1000;  // While replies are missing.
+constexpr int kHurriedPingInterval = returning::kHurriedPings.ms<int>();
 
 constexpr size_t kMostUnconfirmed = 32 << 20;
 

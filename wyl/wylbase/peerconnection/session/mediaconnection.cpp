@@ -14,14 +14,12 @@
 #include "wyl/wylbase/peerconnection/description/remoteanswer.h"
 #include "wyl/wylbase/peerconnection/description/repairs.h"
 #include "wyl/wylbase/peerconnection/description/sdp.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 namespace {
 
 using webrtc::PeerConnectionInterface;
-
-constexpr webrtc::TimeDelta kTimeToConnect = webrtc::TimeDelta::Seconds(20);
-constexpr webrtc::TimeDelta kTimeToRenew = webrtc::TimeDelta::Seconds(5);
 
 // Timers.
 constexpr int kConnectionTimeout = 1;
@@ -187,8 +185,9 @@ void MediaConnection::preferCodecs(webrtc::SessionDescriptionInterface& descript
 /// The engine takes none before it has an answer.
 void MediaConnection::takeCandidates() {
   if (std::exchange(takesCandidates_, true)) return;
-  tasks_.postDelayed(kConnectionTimeout, thread_, kTimeToConnect, [this] {
-    WYL_LOG_OF(this, WARNING) << "no connection to the media server within " << kTimeToConnect.seconds() << " s";
+  tasks_.postDelayed(kConnectionTimeout, thread_, returning::kConnecting, [this] {
+    WYL_LOG_OF(this, WARNING) << "no connection to the media server within " << returning::kConnecting.seconds()
+                              << " s";
     tell(StreamState::disconnected);
   });
   candidates_.open([this](RemoteCandidates::Candidate candidate) {
@@ -222,7 +221,7 @@ void MediaConnection::renewAfterFailedHandshake() {
   if (!dtls || dtls->Information().state() != webrtc::DtlsTransportState::kFailed) return;  // ICE goes on by itself.
   WYL_LOG_OF(this, WARNING) << "no agreement on keys with the media server";
   tasks_.cancel(kRenewal);
-  tasks_.postDelayed(kRenewal, thread_, kTimeToRenew, [this] { owner_.onRefused(); });
+  tasks_.postDelayed(kRenewal, thread_, returning::kAfterFailedHandshake, [this] { owner_.onRefused(); });
 }
 
 void MediaConnection::HandleIceStateChange(IceState state) {

@@ -5,13 +5,12 @@
 
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 namespace {
 
-constexpr webrtc::TimeDelta kPatience = webrtc::TimeDelta::Millis(2500);
-constexpr int kMostRepeats = 3;
-constexpr int kMostAttempts = 24;  // The line may be lost when it is needed.
+constexpr int kMostRepeats = 3;  // With a server that is there.
 
 }  // namespace
 
@@ -28,8 +27,8 @@ void MediaRequests::attempt(int id) {
                            << ",sent=" << isSent;
   }
   if (isSent && !room_.isServerSilent() && request.sent++ == kMostRepeats) return onReply(id, WYL_Error_TimeOut);
-  if (++request.attempts == kMostAttempts) return onReply(id, WYL_Error_Network_Failure);
-  tasks_.postDelayed(id, room_.getWorkThread(), kPatience, [this, id] { attempt(id); });
+  if (++request.attempts == returning::kMostRequests) return onReply(id, WYL_Error_Network_Failure);
+  tasks_.postDelayed(id, room_.getWorkThread(), returning::kBetweenRequests, [this, id] { attempt(id); });
 }
 
 void MediaRequests::onReply(int id, int result) {

@@ -6,11 +6,11 @@
 #include "rtc_base/time_utils.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
+#include "wyl/wylcommon/values/returntimes.h"
 
 namespace rtcimp {
 namespace {
 
-constexpr webrtc::TimeDelta kTimeToBegin = webrtc::TimeDelta::Seconds(20);
 constexpr int kLongestGathering = 10;  // Times the usual one.
 constexpr int kRun = 0;                // A timer.
 
@@ -33,7 +33,8 @@ void StreamTaskManager::begin(MediaTask task) {
   } else {
     beginnings_.push_back(task);
   }
-  if (!task.isPatient) tasks_.postDelayed(number, thread_, kTimeToBegin, [this, number] { expire(number); });
+  if (!task.isPatient)
+    tasks_.postDelayed(number, thread_, returning::kCallWithoutConnection, [this, number] { expire(number); });
   runSoon();
 }
 
