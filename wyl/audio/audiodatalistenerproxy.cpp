@@ -11,7 +11,7 @@
 namespace rtcimp {
 namespace {
 
-/// A second. What comes while a listener is later than that is lost.
+/// These are a second of sound. When a listener is later than that, what comes meanwhile is lost.
 constexpr int kMostPosted = 100;
 
 }  // namespace

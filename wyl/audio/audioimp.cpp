@@ -43,7 +43,7 @@ void addOwners(const std::vector<MediaId>& media, std::vector<std::string>& user
   for (const MediaId& id : media) userIds.push_back(id.userId);
 }
 
-/// False when it is not there.
+/// Answers whether it was there.
 bool takeOne(std::multiset<std::string>& requests, const std::string& userId) {
   return !requests.extract(userId).empty();
 }

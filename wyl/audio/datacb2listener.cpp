@@ -11,7 +11,7 @@ constexpr int64_t kNanosecondsPerMillisecond = 1'000'000;
 constexpr int64_t kNanosecondsPerSecond = 1'000'000'000;
 constexpr size_t kSamplesPerPiece = 1024;
 
-/// What is further from the clock was interrupted.
+/// When sound is further from the clock than that, it was interrupted, and its time begins anew.
 constexpr int64_t kMostDrift = 200 * kNanosecondsPerMillisecond;
 
 }  // namespace

@@ -329,7 +329,7 @@ int RoomImp::setOption(int option, const std::string& text) {
   });
 }
 
-/// The others are read when they are needed.
+/// Only these options have to be told to somebody. The others are read when they are needed.
 void RoomImp::applyOption(int option) {
   switch (option) {
     case qelv::wyl::ro_reconnect_times:

@@ -184,10 +184,10 @@ class RoomImp final : public qelv::wyl::IRoom,
 
   RoomManager& manager_;
   RoomHost& host_;
-  const std::string roomId_;  // As the application calls it.
+  const std::string roomId_;  // The application calls the room so.
   std::string userId_;
 
-  std::string realRoomId_;  // As the service calls it.
+  std::string realRoomId_;  // The service calls it so.
   std::string roomToken_;
   qelv::wyl::RoomInfo info_;
   AppData appData_;
@@ -195,10 +195,10 @@ class RoomImp final : public qelv::wyl::IRoom,
   qelv::wyl::MultiDeviceManager* deviceManager_ = nullptr;
 
   RoomEntry::Visitor visitor_;
-  std::vector<JoinCallback> joinCallbacks_;  // Of those who wait; an empty one stands for the listener.
-  PostedTasks joinResults_{PostedTasks::AtEnd::leaveRunning};  // They are nobody's listener.
-  bool hasStay_ = false;                                       // Its parts know of one, be it over or not.
-  bool isRemoved_ = false;  // And the application knows it. Whether it leaves then is up to it.
+  std::vector<JoinCallback> joinCallbacks_;  // Each waits for the result; an empty one stands for the listener.
+  PostedTasks joinResults_{PostedTasks::AtEnd::leaveRunning};  // A new listener does not stop them.
+  bool hasStay_ = false;                                       // Its parts know of a stay, which may be over.
+  bool isRemoved_ = false;  // The application was told that the user was removed, and may leave when it likes.
 
   uint64_t lastPacket_ = rtc::CreateRandomId64();  // The number of what was sent last, which no other client shares.
   TakenPackets taken_;

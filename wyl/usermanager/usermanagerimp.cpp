@@ -27,7 +27,7 @@ bool maySpeakFor(int32_t nodeId, const User& sender) {
   return sender.nodeId == RoomServices::kServer || sender.nodeId == static_cast<uint32_t>(nodeId);
 }
 
-/// They are this user's from now on, under the ids that they have here.
+/// Enters the devices as this user's, and gives them the ids that they have here.
 template <typename Devices>
 void takeDevices(DeviceId2UserId& ids, const std::string& userId, Devices& devices) {
   for (auto& device : devices) device.set_id(ids.enter(userId, device.id()));
@@ -168,7 +168,7 @@ void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const Use
     const bool isParticipant = !sender.userId.empty();
     if (maySpeakFor(entry.node_id(), sender) && (!isParticipant || sender.userId == entry.user_id())) {
       takeEntry(entry);
-    } else if (isParticipant) {  // By `updateUser`.
+    } else if (isParticipant) {  // The sender has called `updateUser` for somebody else.
       takeName(find(entry.user_id()), entry.user_name());
     }
   }

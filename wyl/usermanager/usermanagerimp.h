@@ -89,7 +89,7 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   /// Renames a user once `tell` has told the room, which it answers with 0.
   int rename(const std::string& userId, const std::string& newName, rtc::FunctionView<int(const User& renamed)> tell);
 
-  /// In place of the record of that id.
+  /// Replaces the record with that id.
   void store(const User& user);
 
   /// `notify`, but silent until the room is joined.

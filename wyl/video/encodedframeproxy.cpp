@@ -7,7 +7,7 @@
 namespace rtcimp {
 namespace {
 
-/// A few seconds.
+/// These are a few seconds of video.
 constexpr int kMostPosted = 100;
 
 }  // namespace

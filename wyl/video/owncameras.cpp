@@ -61,7 +61,7 @@ PublishVideoOptions OwnCameras::fit(PublishVideoOptions options, const Camera& c
 
 Camera OwnCameras::getDefaultCamera() {
   Camera* camera = video_.cameras.findDefaultCamera();
-  if (!camera) {  // One may have come since the join.
+  if (!camera) {  // One may have been plugged in since the join.
     reload();
     camera = video_.cameras.findDefaultCamera();
   }
@@ -172,6 +172,7 @@ int OwnCameras::publish(const Camera& camera, webrtc::VideoTrackSourceInterface*
   return publish(fed, inputOf(source));
 }
 
+/// Enters the camera whose pictures the application feeds, and tells the room when it is a new one.
 int OwnCameras::UpdateFakeCameraDevice(Camera& camera, std::optional<qelv::wyl::VideoCodec> encoded) {
   WYL_RETURN_IF_FAILED(UserIdIsInvalid(camera.id));
   if (video_.room.isOfOthers(camera.id)) return WYL_Error_Invalid_Arg;
@@ -312,7 +313,7 @@ void OwnCameras::NotifyCameraPlugout(const Camera& camera) {
   if (streams.localVideo().isPreviewing(media)) (void)streams.localVideo().unpreviewMedia(media);
   Publications& publications = streams.publications();
   if (publications.isWanted(media)) (void)publications.unpublishMedia(media);
-  if (!publications.isPublished(media)) {  // Else the event of its end tells that.
+  if (!publications.isPublished(media)) {  // Otherwise the end of its publication tells that.
     video_.application.onCameraStatusNotify(DeviceStatus::none, camera.id);
     video_.UpdateUserCameraStatus(self.userId);
   }

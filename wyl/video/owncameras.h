@@ -42,7 +42,7 @@ class OwnCameras {
   /// The default camera; empty when there is none.
   Camera getDefaultCamera();
 
-  /// Tells the room what there is, and what has come since.
+  /// Tells the room which cameras there are.
   void announce();
   void reload();
   void NotifyCameraPlugin(const Camera& camera);
@@ -67,7 +67,8 @@ class OwnCameras {
   MediaId mediaOf(const Camera& camera) const;
   bool isPublished(const MediaId& media) const;
   qelv::wyl::PublishVideoOptions fit(qelv::wyl::PublishVideoOptions options, const Camera& camera) const;
-  /// The camera whose pictures the room knows by an id.
+  /// After a switch, the room knows the pictures of one camera by the id of another. This gives the one that is filmed
+  /// with.
   std::string behind(const std::string& roomsId) const;
   void UpdateCameraDevice(Camera& camera, int level, const std::string& description);
   void tellData(Camera camera) const;

@@ -11,7 +11,7 @@ namespace rtcimp {
 
 /// What both sides of the video module, the own cameras and those of others, work with. On "SDKThread".
 struct VideoContext {
-  /// Its calls reach the application's listener later.
+  /// Its functions post what they are told to the application's listener.
   class Application : public qelv::wyl::IMVideo::IListener {
    public:
     virtual void onCapability(const std::string& deviceId, const qelv::wyl::CameraCapability& capability) = 0;

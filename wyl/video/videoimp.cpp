@@ -280,7 +280,7 @@ bool VideoImp::isCameraTaskQueued(const std::string& deviceId, const std::string
 }
 
 bool VideoImp::isCameraTaskActive(const std::string& deviceId, const std::string& operation) {
-  return onWorkThread([&] {  // What ends has ended as soon as it is its turn.
+  return onWorkThread([&] {  // There is no "unpub" and "unsub": an end takes no time once it has begun.
     const MediaId media = context_.mediaOf(deviceId);
     return (operation == "pub" && room_.streams().publications().isMediaTaskRunning(media)) ||
            (operation == "sub" && room_.streams().subscriptions().isMediaTaskRunning(media));

@@ -81,7 +81,8 @@ int McuStreamSession::connect(bool keepAnswer) {
   return result;
 }
 
-/// Null before the connection is closed.
+/// Statistics and sound levels are read from this connection. They have to let go of it, with null, before it is
+/// closed.
 void McuStreamSession::measure(rtc::scoped_refptr<webrtc::PeerConnectionInterface> connection) {
   sound_.setConnection(connection);
   stats_.resetConnection(std::move(connection));
@@ -89,13 +90,14 @@ void McuStreamSession::measure(rtc::scoped_refptr<webrtc::PeerConnectionInterfac
 
 void McuStreamSession::expectReturn(webrtc::TimeDelta patience) {
   const int64_t end = rtc::TimeMillis() + patience.ms();
-  if (end >= returnBy_) return;  // A connection that comes and goes makes it no later.
+  if (end >= returnBy_) return;  // The first loss counts, however often the connection comes and goes.
   returnBy_ = end;
   tasks_.cancel(kReturn);
   tasks_.postDelayed(kReturn, room_.getWorkThread(), patience, [this] { remote_.endReturn(); });
 }
 
-/// The room server knows this client and its media, and the answer that is kept has all that is subscribed.
+/// Makes another connection to the same media server. The room server still knows this client and its media, and the
+/// answer that is kept has all that is subscribed.
 void McuStreamSession::renew() {
   WYL_LOG_OF(this, WARNING) << "the connection is renewed";
   if (connect(/*keepAnswer=*/true) != WYL_Success) {

@@ -182,7 +182,7 @@ void MediaConnection::preferCodecs(webrtc::SessionDescriptionInterface& descript
   preferredAudioCodec(description, params_.audiocodec);
 }
 
-/// The engine takes none before it has an answer.
+/// From now on, since the engine takes no candidates before it has an answer.
 void MediaConnection::takeCandidates() {
   if (std::exchange(takesCandidates_, true)) return;
   tasks_.postDelayed(kConnectionTimeout, thread_, returning::kConnecting, [this] {
@@ -206,7 +206,7 @@ int MediaConnection::refreshNetwork() {
 }
 
 void MediaConnection::OnIceConnectionChange(IceState state) {
-  if (state == PeerConnectionInterface::kIceConnectionClosed) return;  // By ourselves.
+  if (state == PeerConnectionInterface::kIceConnectionClosed) return;  // This side has closed it.
   tasks_.post(thread_, [this, state] { HandleIceStateChange(state); });
 }
 
@@ -215,7 +215,7 @@ void MediaConnection::OnConnectionChange(PeerConnectionInterface::PeerConnection
   tasks_.post(thread_, [this] { renewAfterFailedHandshake(); });
 }
 
-/// Nothing revives a handshake: not the server's return, and no ICE restart.
+/// A failed handshake needs a new connection. Neither the server's return nor an ICE restart revives it.
 void MediaConnection::renewAfterFailedHandshake() {
   const auto dtls = peerConnection_->LookupDtlsTransportByMid(cricket::CN_AUDIO);
   if (!dtls || dtls->Information().state() != webrtc::DtlsTransportState::kFailed) return;  // ICE goes on by itself.

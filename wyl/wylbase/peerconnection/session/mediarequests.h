@@ -13,7 +13,7 @@ namespace rtcimp {
 /// What the room server is asked, until it has answered. Belongs to "SDKThread".
 class MediaRequests {
  public:
-  /// 0, what the server has against it, or 1014.
+  /// `result` is 0, or the reason for which the server has refused, or 1014 when it has not answered.
   using Done = std::function<void(int result)>;
 
   explicit MediaRequests(RoomServices& room) : room_(room) {}

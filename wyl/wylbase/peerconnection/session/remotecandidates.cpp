@@ -13,7 +13,7 @@
 namespace rtcimp {
 namespace {
 
-/// What UDP is ahead of TCP.
+/// TCP is tried so much later than UDP.
 constexpr webrtc::TimeDelta kHeadStart = webrtc::TimeDelta::Millis(100);
 
 constexpr size_t kMostKnown = 20;

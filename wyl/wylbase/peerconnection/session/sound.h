@@ -31,7 +31,7 @@ class Sound final : public SoundControl {
 
   // For the session.
 
-  /// Null before the connection is closed.
+  /// Sound levels are read from this connection. Null has to be set before it is closed.
   void setConnection(rtc::scoped_refptr<webrtc::PeerConnectionInterface> connection) {
     monitor_.setConnection(std::move(connection));
   }

@@ -41,7 +41,7 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
   /// Ends what the owner has ended, as if this client had asked for it.
   void unsubscribeWithOwner(const MediaId& media) { queue_.end({.mediaId = media}); }
   void unsubscribeQuietly(const MediaId& media) { queue_.end({.mediaId = media, .calls = 0}); }
-  /// Over a new connection to the same server, whose answer has it all.
+  /// Receives everything over a new connection to the same server, whose answer still has it.
   void receiveAgain();
   /// After a gap nothing can be shown before a key frame, for which the media engine would ask after three seconds.
   void askForKeyFrames();
@@ -67,7 +67,7 @@ class Subscriber final : public Subscriptions, private StreamTaskManager::Execut
 
   const SessionContext session_;
   StreamTaskManager queue_;
-  bool hasForgotten_ = false;  // Since the last exchange.
+  bool hasForgotten_ = false;  // Something has ended since the last exchange of descriptions.
 };
 
 }  // namespace rtcimp

@@ -71,7 +71,7 @@ class TappedVideo::Tap : public webrtc::FrameTransformerInterface {
   }
 
   void tell(const webrtc::TransformableVideoFrameInterface& picture) RTC_EXCLUSIVE_LOCKS_REQUIRED(lock_) {
-    if (const auto& about = picture.GetMetadata(); about.GetWidth() > 0) {  // Only key frames say it.
+    if (const auto& about = picture.GetMetadata(); about.GetWidth() > 0) {  // Only key frames tell their size.
       width_ = about.GetWidth();
       height_ = about.GetHeight();
     }
@@ -120,7 +120,7 @@ void TappedVideo::RegisterVideoEncodedCallback(const MediaId& media, const std::
   update();
 }
 
-/// Again and again: the engine takes any key frame for the answer, even one that had passed its tap before.
+/// Asks again and again, since the engine takes any key frame for the answer, even one that was here before it asked.
 void TappedVideo::askForKeyFrames() {
   tasks_.cancel(kAskAgain);
   if (wishes_.empty()) return;
@@ -129,9 +129,9 @@ void TappedVideo::askForKeyFrames() {
     if (tap == taps_.end() || !tap->second->needsKeyFrame()) continue;
     if (video->isRemote()) {
       static_cast<webrtc::VideoTrackInterface*>(video->getFirstTrack().get())->GetSource()->GenerateKeyFrame();
-    } else if (video->changeCaptureQuality && tap->second->mayBeginAnew()) {  // Encoded ones have their own key frames.
+    } else if (video->changeCaptureQuality && tap->second->mayBeginAnew()) {  // Others have key frames of their own.
       const auto& sender = video->tracks[static_cast<size_t>(video->getFirstTrackIndex())].sender;
-      sender->SetEncoderSelector(nullptr);  // Whatever is set, the engine begins again.
+      sender->SetEncoderSelector(nullptr);  // Any call of this makes the encoder begin anew.
     }
   }
   tasks_.postDelayed(kAskAgain, rtc::Thread::Current(), kTimeToAskAgain, [this] { askForKeyFrames(); });

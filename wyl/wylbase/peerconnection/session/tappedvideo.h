@@ -32,7 +32,8 @@ class TappedVideo final : public EncodedVideo {
     bool decode;
   };
 
-  /// A tap stays on whatever has it until that ends: the media engine cannot do without one that it has had.
+  /// Here a tap sits. It stays until the sender or the track ends: the media engine cannot do without a tap that it has
+  /// had.
   using Place = rtc::scoped_refptr<rtc::RefCountInterface>;
   static Place placeOf(const StreamResource& video);
   rtc::scoped_refptr<Tap> tapOf(const StreamResource& video);

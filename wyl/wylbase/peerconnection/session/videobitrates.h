@@ -20,7 +20,7 @@ class VideoBitrates {
   void apply(webrtc::PeerConnectionInterface& connection, const std::vector<Resource>& sent);
 
  private:
-  int total_ = 0;  // That the connection has; 0: none.
+  int total_ = 0;  // The limit that the connection has for all videos together; 0 for none.
 };
 
 }  // namespace rtcimp
