@@ -9,6 +9,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <thread>
+#include <vector>
 
 #include "objc/values/text.h"
 #include "tests/service/standinservice.h"
@@ -105,23 +106,30 @@ class Call {
   wyltest::StandInService service_;
 };
 
-void ToListener(benchmark::State& state) {
-  Call& call = Call::instance();
-  for (auto _ : state) {
-    call.carl->chat().sendPrivateMessage("Hello", "bob");
-    call.bob->wait();
-  }
+double medianInMicroseconds(std::vector<Clock::duration>& times) {
+  const auto middle = times.begin() + times.size() / 2;
+  std::nth_element(times.begin(), middle, times.end());
+  return std::chrono::duration<double, std::micro>(*middle).count();
 }
-BENCHMARK(ToListener)->UseRealTime()->Unit(benchmark::kMicrosecond);
 
-void ToDelegate(benchmark::State& state) {
+/// In turn, and medians: on a busy machine the mean says how busy it is.
+void RoundTrip(benchmark::State& state) {
   Call& call = Call::instance();
+  std::vector<Clock::duration> toListener, toDelegate;
+  const auto measure = [&](const char* userId, auto& times, const auto& wait) {
+    const Clock::time_point begin = Clock::now();
+    call.carl->chat().sendPrivateMessage("Hello", userId);
+    wait();
+    times.push_back(Clock::now() - begin);
+  };
   for (auto _ : state) {
-    call.carl->chat().sendPrivateMessage("Hello", "anna");
-    call.waitForEvents(1);
+    measure("bob", toListener, [&] { call.bob->wait(); });
+    measure("anna", toDelegate, [&] { call.waitForEvents(1); });
   }
+  state.counters["listener_us"] = medianInMicroseconds(toListener);
+  state.counters["delegate_us"] = medianInMicroseconds(toDelegate);
 }
-BENCHMARK(ToDelegate)->UseRealTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(RoundTrip)->UseRealTime()->Iterations(20000)->Unit(benchmark::kMicrosecond);
 
 void LateMainThread(benchmark::State& state) {
   using std::chrono::milliseconds;
