@@ -65,5 +65,25 @@ TEST_F(AudioDeviceTest, TakesVolumesInPercent) {
   EXPECT_EQ(module_.getPlayoutVolume(), 100u);
 }
 
+TEST_F(AudioDeviceTest, ASliderThatSetsWhatItHearsComesToRest) {
+  struct Slider : AudioDeviceImp::IListener {
+    explicit Slider(AudioDeviceImp& module) : module(module) {}
+    void onMicrophoneVolumeChanged(uint32_t volume) override {
+      heard.push_back(volume);
+      module.setRecordingVolume(volume);
+    }
+    AudioDeviceImp& module;
+    std::vector<uint32_t> heard;
+  } slider(module_);
+  module_.setListener(&slider);
+  room_.onSdkThread([this] { module_.onJoined(false); });
+  room_.getSignalThread()->BlockingCall([this] {
+    for (const uint32_t volume : {40, 50, 60}) module_.setRecordingVolume(volume);
+  });
+  for (int i = 0; i < 10; ++i) room_.onSdkThread([] {});
+  module_.setListener(nullptr);
+  EXPECT_EQ(slider.heard, std::vector<uint32_t>{60});
+}
+
 }  // namespace
 }  // namespace rtcimp

@@ -90,7 +90,10 @@ class FakeDevices : public qelv::wyl::MultiDeviceManager {
   bool GetPlayoutSpeaker(Speaker& speaker) override { return getFirst(speakers, speaker); }
   bool SetPlayoutSpeaker(const Speaker& speaker) override { return putFirst(speakers, speaker.id); }
 
-  bool SetRecordingVolume(uint32_t percent) override { return recordingVolume = percent, true; }
+  bool SetRecordingVolume(uint32_t percent) override {
+    microphoneListeners_.notify(&qelv::wyl::MicrophoneListener::OnMicrophoneVolumeChanged, percent);
+    return recordingVolume = percent, true;
+  }
   uint32_t GetRecordingVolume() override { return recordingVolume; }
   bool SetPlayoutVolume(uint32_t percent) override { return playoutVolume = percent, true; }
   uint32_t GetPlayoutVolume() override { return playoutVolume; }

@@ -157,6 +157,17 @@ void AudioDeviceImp::UnInit() {
   RoomPart::UnInit();
 }
 
+/// Of several changes, the application hears the last, and once. A slider that sets the volume it hears of would go
+/// round for ever.
+void AudioDeviceImp::tellVolume(const std::shared_ptr<Volume>& volume, uint32_t percent,
+                                void (IListener::*callback)(uint32_t)) {
+  volume->now = percent;
+  notify([volume = volume, callback](IListener& listener) {
+    const int64_t now = volume->now;
+    if (volume->told.exchange(now) != now) (listener.*callback)(static_cast<uint32_t>(now));
+  });
+}
+
 void AudioDeviceImp::OnMicrophonePlugin(const Microphone& microphone) {
   notify(&IListener::onMicrophonePlugin, microphone);
   tasks_.post(getWorkThread(), [this] { owner_.onMicrophonesChanged(); });

@@ -1,6 +1,9 @@
 #ifndef WYL_AUDIO_AUDIODEVICEIMP_H_
 #define WYL_AUDIO_AUDIODEVICEIMP_H_
 
+#include <atomic>
+#include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -74,12 +77,24 @@ class AudioDeviceImp final : public qelv::wyl::IAudioDevice,
   // Listeners of the device manager, on "SignalThread".
   void OnMicrophonePlugin(const Microphone& microphone) override;
   void OnMicrophonePlugout(const Microphone& microphone) override;
-  void OnMicrophoneVolumeChanged(uint32_t percent) override { notify(&IListener::onMicrophoneVolumeChanged, percent); }
+  void OnMicrophoneVolumeChanged(uint32_t percent) override {
+    tellVolume(microphoneVolume_, percent, &IListener::onMicrophoneVolumeChanged);
+  }
   void OnSpeakerPlugin(const Speaker& speaker) override { notify(&IListener::onSpeakerPlugin, speaker); }
   void OnSpeakerPlugout(const Speaker& speaker) override { notify(&IListener::onSpeakerPlugout, speaker); }
-  void OnSpeakerVolumeChanged(uint32_t percent) override { notify(&IListener::onSpeakerVolumeChanged, percent); }
+  void OnSpeakerVolumeChanged(uint32_t percent) override {
+    tellVolume(speakerVolume_, percent, &IListener::onSpeakerVolumeChanged);
+  }
+
+  /// In percent.
+  struct Volume {
+    std::atomic<int64_t> now{-1}, told{-1};
+  };
+  void tellVolume(const std::shared_ptr<Volume>& volume, uint32_t percent, void (IListener::*callback)(uint32_t));
 
   Owner& owner_;
+  const std::shared_ptr<Volume> microphoneVolume_ = std::make_shared<Volume>();
+  const std::shared_ptr<Volume> speakerVolume_ = std::make_shared<Volume>();
   qelv::wyl::MultiDeviceManager* heard_ = nullptr;  // That it listens to, while the room is joined.
 };
 
