@@ -207,6 +207,10 @@ TEST_F(RoomTest, SaysWhyAJoinFailedAndCanTryAgain) {
   wyltest::Clock::skip(10'000);
   anna.hears("onJoinResult 1014");
 
+  service_.rest().disappear();
+  ASSERT_EQ(anna.join("sesame"), WYL_Success);
+  anna.hears("onJoinResult 1016");
+
   EXPECT_EQ(anna.room->join({.userId = "a{b"}, ""), WYL_Error_Invalid_Arg);
   EXPECT_EQ(IRoom::obtain(""), nullptr);
   endEngine();

@@ -76,6 +76,7 @@ TEST_F(EngineTest, SaysWhyALoginFailed) {
   } cases[] = {
       {200, R"({"ret": 602, "msg": "no"})", WYL_Error_Auth_Failed},
       {500, R"({"ret": 0, "random": "r", "key": "k"})", WYL_Error_TimeOut},
+      {404, "<html>", WYL_Error_Not_Found},
       {200, "<html>", WYL_Error_TimeOut},
       {200, R"({"ret": 0})", WYL_Error_TimeOut},
       {200, R"({"ret": 0, "random": {}, "key": []})", WYL_Error_TimeOut},

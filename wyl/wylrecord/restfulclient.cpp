@@ -73,12 +73,17 @@ int readReply(const rtcbase::RtHttpRequest& request, const std::string& path, co
   return WYL_Error_TimeOut;
 }
 
+int explained(const rtcbase::RtHttpRequest& request, int result) {
+  constexpr int kNotThere = 404;  // Some other service answers, or the path is wrong.
+  if (const int failure = rtcbase::failureOf(request)) return failure;
+  return request.getSCode() == kNotThere ? WYL_Error_Not_Found : result;
+}
+
 void start(rtcbase::RtHttpRequest& request, const std::string& path, RestFulClient::Read read, RestFulClient::Done done,
            RestFulClient::Silence silence) {
   request.start([path, read = std::move(read), done = std::move(done), silence](rtcbase::RtHttpRequest* finished) {
-    const int failure = silence == RestFulClient::Silence::explained ? rtcbase::failureOf(*finished) : 0;
     const int result = readReply(*finished, path, read);
-    done(failure != 0 ? failure : result);
+    done(silence == RestFulClient::Silence::explained ? explained(*finished, result) : result);
   });
 }
 
