@@ -72,12 +72,13 @@ class WYL_API GlobalDeviceManager : public DeviceNotifier {
   /// The process's manager. It belongs to the kit, and `IWYLEngine::uninit` ends it.
   static GlobalDeviceManager* Instance();
 
-  /// False when there is no camera.
+  // Each is false when there is none.
+
   static bool GetCameras(std::vector<Camera>& cameras);
   static bool GetMicphones(std::vector<Microphone>& microphones);
   static bool GetSpeakers(std::vector<Speaker>& speakers);
 
-  /// The screens and windows that can be shared. False when there is none.
+  /// The screens and windows that can be shared.
   static bool GetScreenWnds(std::vector<ScreenWindow>& screens);
 
   /// What a camera can capture; empty for an unknown one.

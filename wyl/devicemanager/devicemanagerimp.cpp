@@ -76,11 +76,15 @@ bool DeviceManagerImp::GetCameras(std::vector<Camera>& cameras) {
 }
 
 bool DeviceManagerImp::GetMicphones(std::vector<Microphone>& microphones) {
-  return AudioDeviceAdatper::Instance()->GetMicphones(microphones, idsOf(DeviceKind::microphone));
+  const size_t before = microphones.size();
+  AudioDeviceAdatper::Instance()->GetMicphones(microphones, idsOf(DeviceKind::microphone));
+  return microphones.size() > before;
 }
 
 bool DeviceManagerImp::GetSpeakers(std::vector<Speaker>& speakers) {
-  return AudioDeviceAdatper::Instance()->GetSpeakers(speakers, idsOf(DeviceKind::speaker));
+  const size_t before = speakers.size();
+  AudioDeviceAdatper::Instance()->GetSpeakers(speakers, idsOf(DeviceKind::speaker));
+  return speakers.size() > before;
 }
 
 bool DeviceManagerImp::GetScreenWnds(std::vector<ScreenWindow>& screens) {
