@@ -5,11 +5,12 @@
 #include <string>
 
 #include "wyl/export.h"
+#include "wyl/user.h"
 
 namespace qelv::wyl {
 
 /// The user id under which everybody's sound together is delivered.
-inline constexpr char WYL_userId_allUser[] = "userId2allUser";
+using qelv::WYL_userId_allUser;
 
 /// Receives sound as samples: see `IMAudio::registerPCMDataListener` and `setMixerDataListener`.
 class WYL_API IAudioDataListener {

@@ -16,7 +16,9 @@ class Listener : public qelv::wyl::IWYLEngine::IListener {
 int main() {
   Listener listener;
   if (qelv::wyl::IWYLEngine::Instance()->init(&listener, "http://localhost", "") != WYL_Error_Invalid_Arg) return 1;
-  if (qelv::WYL_userId_allUser != "userId2allUser") return 1;
+  using namespace qelv;  // Both at once, as applications do.
+  using namespace qelv::wyl;
+  if (WYL_userId_allUser != "userId2allUser") return 1;
   if (rtcbase::RtHttpRequest::Create("application")->start(nullptr) != WYL_Error_Invalid_Arg) return 1;
   qelv::wyl::RoomStats stats;
   stats.reset();
