@@ -25,14 +25,16 @@ int main(int count, char** arguments) {
   if (count != 3) return std::puts("Usage: call <address of the service> <your name>"), 1;
   Call call;
   int result = IWYLEngine::Instance()->init(&call, arguments[1], "demo", "demo-secret");
-  if (result != 0 || call.login.get_future().get() != WYL_Success) return std::puts("No login"), 1;
+  if (result == 0) result = call.login.get_future().get();
+  if (result != 0) return std::printf("No login: %s\n", IWYLEngine::getErrorMessage(result).c_str()), 1;
   const CameraCapability size = {.width = 1280, .height = 720, .maxFPS = 30};  // Cameras are small until you say so.
   IWYLEngine::Instance()->setOption(eo_camera_capability_default, &size);
   IRoom* const room = IRoom::obtain("lobby");
   call.video = IMVideo::getVideo(room);
   call.video->setListener(&call);
   result = room->join({.userId = arguments[2]}, "", [&](auto&, int outcome) { call.join.set_value(outcome); });
-  if (result != 0 || call.join.get_future().get() != WYL_Success) return std::puts("No room"), 2;
+  if (result == 0) result = call.join.get_future().get();
+  if (result != 0) return std::printf("No room: %s\n", IWYLEngine::getErrorMessage(result).c_str()), 2;
   if (call.video->publishLocalCamera() != WYL_Success) std::puts("No camera. WYL_CAMERA=synthetic pretends one");
   IMAudio::getAudio(room)->openMicrophone();
   std::getchar();

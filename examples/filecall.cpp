@@ -37,12 +37,14 @@ int main(int count, char** arguments) {
 
   Call call(arguments[5]);
   int result = IWYLEngine::Instance()->init(&call, arguments[1], "demo", "demo-secret");
-  if (result != WYL_Success || call.login.get_future().get() != WYL_Success) return std::puts("No login"), 1;
+  if (result == 0) result = call.login.get_future().get();
+  if (result != 0) return std::printf("No login: %s\n", IWYLEngine::getErrorMessage(result).c_str()), 1;
   IRoom* const room = IRoom::obtain("lobby");
   call.video = IMVideo::getVideo(room);
   call.video->setListener(&call);
   result = room->join({.userId = arguments[2]}, "", [&](auto&, int outcome) { call.join.set_value(outcome); });
-  if (result != WYL_Success || call.join.get_future().get() != WYL_Success) return std::puts("No room"), 2;
+  if (result == 0) result = call.join.get_future().get();
+  if (result != 0) return std::printf("No room: %s\n", IWYLEngine::getErrorMessage(result).c_str()), 2;
 
   FakeVideoCapturer* const player = FakeVideoCapturer::Create(nullptr, file.format(), /*isScreen=*/false);
   Camera camera;
