@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -50,6 +51,13 @@ INSTANTIATE_TEST_SUITE_P(Ways, ProcessEndTest,
                                          "exitWhileOthersCall", "releaseAtTheEnd", "useTheRoomAtTheEnd",
                                          "lookForDevicesAtTheEnd", "fork"),
                          [](const auto& way) { return way.param; });
+
+TEST(ProcessTest, GetsAnAnswerFromTheKitWhenItHasTooFewDescriptors) {
+  constexpr int kNoLogin = 65;
+  const int status = std::system("ulimit -n 12; exec " ENDING_PROGRAM " http://127.0.0.1 return");
+  ASSERT_TRUE(WIFEXITED(status));
+  EXPECT_EQ(WEXITSTATUS(status), kNoLogin);
+}
 
 }  // namespace
 }  // namespace wyltest

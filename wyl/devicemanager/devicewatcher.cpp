@@ -79,7 +79,7 @@ void DeviceWatcher::remove(DeviceManagerImp* manager) {
 
 void DeviceWatcher::start() {
   webrtc::MutexLock looking(&looking_);
-  if (!thread_.empty()) return;
+  if (!thread_.empty() || stop_ < 0) return;  // The process may have had too few descriptors.
   GetCameras(cameras_, nullptr);
   thread_ = rtc::PlatformThread::SpawnJoinable([this] { watch(); }, "DeviceWatcher");
 }

@@ -6,6 +6,7 @@
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread_annotations.h"
 #include "wyl/global/globalmanager.h"
+#include "wyl/thread/usablethread.h"
 #include "wyl/wylcommon/options/rtcoption.h"
 
 namespace rtcbase {
@@ -56,18 +57,16 @@ HttpClient::~HttpClient() {
     if (door().client == this) door().client = nullptr;
   }
   tasks_.cancelAll();
-  if (rtc::Thread* const thread = threads_->getSdkThread()) {
-    thread->BlockingCall([this] {
-      exchanges_.clear();
-      idle_.clear();
-    });
-  }
+  rtcimp::callOn(threads_->getSdkThread(), [this] {
+    exchanges_.clear();
+    idle_.clear();
+  });
 }
 
 bool HttpClient::run(int exchange, HttpRequest request, Done done) {
   rtc::Thread* const thread = threads_->getSdkThread();
   rtc::Thread* const caller = thread && thread->IsCurrent() ? thread : threads_->getSignalThread();
-  if (!thread || !caller) return false;
+  if (!rtcimp::isUsable(thread) || !caller) return false;
   tasks_.post(thread, [this, exchange, caller, request = std::move(request), done = std::move(done)]() mutable {
     auto finish = [this, exchange, caller, done = std::move(done)](HttpReply reply) mutable {
       exchanges_.erase(exchange);

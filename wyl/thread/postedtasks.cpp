@@ -59,10 +59,11 @@ PostedTasks::PostedTasks(AtEnd atEnd)
 
 PostedTasks::~PostedTasks() {
   cancelAll();
-  if (atEnd_ == AtEnd::waitForRunning) gate_->waitForOthers();
+  if (atEnd_ == AtEnd::waitForRunning && !isFork()) gate_->waitForOthers();
 }
 
 void PostedTasks::postDelayed(int id, rtc::Thread* thread, webrtc::TimeDelta delay, Timer timer) {
+  if (!isUsable(thread)) return;
   const uint64_t number = timers_->add(id, std::move(timer));
   thread->PostDelayedTask(guarded([timers = timers_, number] { timers->fire(number); }), delay);
 }

@@ -10,6 +10,7 @@
 #include "api/units/time_delta.h"
 #include "rtc_base/thread.h"
 #include "wyl/thread/gate.h"
+#include "wyl/thread/usablethread.h"
 
 namespace rtcimp {
 
@@ -35,7 +36,7 @@ class PostedTasks {
 
   template <typename Task>
   void post(rtc::Thread* thread, Task&& task) {
-    thread->PostTask(guarded(std::forward<Task>(task)));
+    if (isUsable(thread)) thread->PostTask(guarded(std::forward<Task>(task)));
   }
 
   /// Timers have an id, by which `cancel` finds them; several may share one. A cancelled timer frees what it carries at
@@ -48,7 +49,9 @@ class PostedTasks {
 
   /// Waits for the task that runs at this moment, where all are for one thread. Not to be called where that task may be
   /// waiting for the caller, but from within the task itself.
-  void waitForRunning() const { gate_->waitForPresent(); }
+  void waitForRunning() const {
+    if (!isFork()) gate_->waitForPresent();
+  }
 
  private:
   class Timers;

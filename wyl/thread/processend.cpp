@@ -1,7 +1,7 @@
 #include "wyl/thread/processend.h"
 
 #include <openssl/ssl.h>
-#include <unistd.h>
+#include <pthread.h>
 
 #include <atomic>
 #include <cstdlib>
@@ -21,7 +21,7 @@ void destroyRegistry() { GlobalManager::Destroy(ThreadManagerImp::kRegistryName)
 
 std::atomic<void (*)()> processEnd{destroyRegistry};
 std::atomic<bool> isEnding{false};
-pid_t process = 0;
+std::atomic<bool> isForked{false};
 
 /// On "SDKThread". What is already queued on the media engine's threads may use OpenSSL, too.
 void end(ThreadManagerImp& threads) {
@@ -33,7 +33,7 @@ void end(ThreadManagerImp& threads) {
 }
 
 void onExit() {
-  if (getpid() != process) return;  // A fork has none of the threads.
+  if (isFork()) return;
   isEnding = true;
   const auto threads = GlobalManager::Instance().Get<ThreadManagerImp>(ThreadManagerImp::kRegistryName);
   rtc::Thread* const thread = threads ? threads->getSdkThread() : nullptr;
@@ -51,7 +51,7 @@ void onExit() {
 
 void watchForProcessEnd() {
   [[maybe_unused]] static const bool isWatching = [] {
-    process = getpid();
+    pthread_atfork(nullptr, nullptr, [] { isForked = true; });
     // Where the application has not used OpenSSL before, that never cleans up, and a thread that is late is harmless.
     OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
     OPENSSL_init_ssl(0, nullptr);  // What is registered later runs earlier.
@@ -62,5 +62,7 @@ void watchForProcessEnd() {
 void setProcessEnd(void (*end)()) { processEnd = end ? end : destroyRegistry; }
 
 bool isProcessEnding() { return isEnding; }
+
+bool isFork() { return isForked; }
 
 }  // namespace rtcimp

@@ -17,6 +17,10 @@ void setProcessEnd(void (*end)());
 /// Nothing new may begin.
 bool isProcessEnding();
 
+/// This process is a fork of the one that has the kit's threads. It shares their sockets, too, so that it must not even
+/// wake them.
+bool isFork();
+
 }  // namespace rtcimp
 
 #endif  // WYL_THREAD_PROCESSEND_H_

@@ -1,5 +1,10 @@
 #include "wyl/thread/threadmanager.h"
 
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
 #include <string>
 
 #include "rtc_base/event.h"
@@ -29,6 +34,17 @@ class SocketServer : public rtc::PhysicalSocketServer {
  private:
   rtc::Event wokenUp_;
 };
+
+/// The media engine ends the process when it gets none.
+bool hasDescriptorsForThread() {
+  std::array<int, 3> descriptors;
+  std::ranges::generate(descriptors, [] { return eventfd(0, EFD_CLOEXEC); });
+  const bool hasAll = std::ranges::count(descriptors, -1) == 0;
+  for (const int descriptor : descriptors) {
+    if (descriptor >= 0) close(descriptor);
+  }
+  return hasAll;
+}
 
 std::string nameOf(const std::unique_ptr<rtc::Thread>& thread) { return thread ? thread->name() : "none"; }
 
@@ -76,7 +92,12 @@ rtc::Thread* ThreadManagerImp::newSignalThread() {
   return signalThread_.get();
 }
 
+bool ThreadManagerImp::isComplete() {
+  return newSignalThread() && sdkThread_ && signalingThread_ && workerThread_ && networkThread_;
+}
+
 std::unique_ptr<rtc::Thread> ThreadManagerImp::start(const char* name) const {
+  if (!hasDescriptorsForThread()) return nullptr;
   auto thread = std::make_unique<rtc::Thread>(std::make_unique<SocketServer>());
   thread->SetName(name, this);
   if (!thread->Start()) thread.reset();

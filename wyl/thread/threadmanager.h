@@ -22,6 +22,9 @@ class ThreadManager {
   virtual rtc::Thread* newSignalThread() = 0;
   virtual rtc::Thread* getSignalThread() = 0;
 
+  /// Whether there are all of them: a process may have too few descriptors left.
+  virtual bool isComplete() = 0;
+
   /// "SDKThread": the state of the engine, of rooms, modules and sessions.
   virtual rtc::Thread* getSdkThread() = 0;
 
@@ -44,6 +47,7 @@ class ThreadManagerImp : public ThreadManager {
   ~ThreadManagerImp() override;
 
   rtc::Thread* newSignalThread() override;
+  bool isComplete() override;
   rtc::Thread* getSignalThread() override { return newSignalThread(); }
   rtc::Thread* getSdkThread() override { return sdkThread_.get(); }
   rtc::Thread* getSignalingThread() override { return signalingThread_.get(); }

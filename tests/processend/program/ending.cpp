@@ -106,9 +106,10 @@ const struct {
     {"fork",
      [] {
        const int child = fork();
-       if (child == 0) std::exit(0);  // Without the kit's threads.
-       waitpid(child, nullptr, 0);
-       if (greet() != 0) std::_Exit(1);
+       if (child == 0) std::exit(greet() == 0 || room->leave(0) == 0);  // Without the kit's threads.
+       int status = 1;
+       waitpid(child, &status, 0);
+       if (status != 0 || greet() != 0) std::_Exit(1);
      }},
 };
 
@@ -116,8 +117,8 @@ const struct {
 
 int main(int count, char** arguments) {
   if (count != 3) return 64;
-  IWYLEngine::Instance()->init(&login, arguments[1], "demo", "demo-secret");
-  if (login.result.get_future().get() != 0) return 65;
+  if (IWYLEngine::Instance()->init(&login, arguments[1], "demo", "demo-secret") != 0) return 65;
+  if (login.result.get_future().get() != 0) return 66;
 
   room = IRoom::obtain("lobby");
   room->setListener(&visit);
@@ -134,5 +135,5 @@ int main(int count, char** arguments) {
     way.end();
     return 0;
   }
-  return 66;
+  return 67;
 }

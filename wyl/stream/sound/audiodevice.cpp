@@ -91,7 +91,7 @@ void AudioDeviceAdatper::SetInterfacesToUse(std::shared_ptr<InputAudioInterface>
     interfaces.output = output;
   }
   if (const auto devices = Existing()) {
-    devices->worker_->BlockingCall([&] { devices->sound_->replace(input, output); });
+    callOn(devices->worker_, [&] { devices->sound_->replace(input, output); });
   }
 }
 
@@ -105,7 +105,7 @@ AudioDeviceAdatper::AudioDeviceAdatper(rtc::Thread* worker, rtc::scoped_refptr<A
 
 AudioDeviceAdatper::~AudioDeviceAdatper() {
   WYL_LOG_OF(this, INFO) << "~AudioDeviceAdatper";
-  worker_->BlockingCall([this] { sound_->Terminate(); });
+  callOn(worker_, [this] { sound_->Terminate(); });
 }
 
 rtc::scoped_refptr<AudioDeviceModule> AudioDeviceAdatper::GetAudioDeviceModule() const { return sound_; }
@@ -169,7 +169,7 @@ SoundChanges AudioDeviceAdatper::LookForMicrophones() { return look(&LateSound::
 SoundChanges AudioDeviceAdatper::LookForSpeakers() { return look(&LateSound::playout); }
 
 SoundChanges AudioDeviceAdatper::look(Direction direction) {
-  return worker_->BlockingCall([&] { return sound_->isOpen() ? (sound_.get()->*direction)().look() : SoundChanges(); });
+  return callOn(worker_, [&] { return sound_->isOpen() ? (sound_.get()->*direction)().look() : SoundChanges(); });
 }
 
 bool AudioDeviceAdatper::SetPlayoutVolume(uint32_t percent) {

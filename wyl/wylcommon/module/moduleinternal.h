@@ -9,7 +9,9 @@
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread.h"
 #include "rtc_base/thread_annotations.h"
+#include "wyl/resultcode.h"
 #include "wyl/thread/postedtasks.h"
+#include "wyl/thread/processend.h"
 
 namespace rtcimp {
 
@@ -40,9 +42,15 @@ class ModuleInternal {
 
  protected:
   /// Runs the body of a public call on the work thread and gives back its result; runs it right here on that thread, or
-  /// when none is bound.
+  /// when none is bound. A fork of the process has no such thread: there, calls answer 1015 or nothing.
   template <typename Body>
   std::invoke_result_t<Body> onWorkThread(Body&& body) const {
+    using Result = std::invoke_result_t<Body>;
+    if constexpr (std::is_same_v<Result, int>) {
+      if (isFork()) return WYL_Error_Wrong_Status;
+    } else {
+      if (isFork()) return Result();
+    }
     rtc::Thread* const thread = workThread_;
     if (!thread || thread->IsCurrent()) return std::forward<Body>(body)();
     return thread->BlockingCall(std::forward<Body>(body));
