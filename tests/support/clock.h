@@ -13,9 +13,11 @@ class Clock : public rtc::ClockInterface {
  public:
   /// Returns when all threads have done what was due.
   static void skip(int64_t ms) {
-    clock_.skipped_ += ms * rtc::kNumNanosecsPerMillisec;
+    advance(ms);
     rtc::ThreadManager::ProcessAllMessageQueuesForTesting();
   }
+  /// For when one of them cannot. The others notice it with their next task.
+  static void advance(int64_t ms) { clock_.skipped_ += ms * rtc::kNumNanosecsPerMillisec; }
 
   /// While one of these lives, time goes on only by `skip`: no timer is early because the machine is slow.
   class Stop {

@@ -406,11 +406,14 @@ void RoomImp::deliverJoinResult(int result) {
   for (JoinCallback& callback : std::exchange(joinCallbacks_, {})) {
     WYL_LOG_OF(this, INFO) << "roomId=" << roomId_ << ",realroomid=" << realRoomId_ << ",result=" << result;
     if (callback) {
-      joinResults_.post(getSignalThread(),
-                        [callback = std::move(callback), roomId = realRoomId_, result] { callback(roomId, result); });
+      joinResults_.post(getSignalThread(), [callback = std::move(callback), roomId = realRoomId_, result] {
+        const RunningCallback running("the callback of a join");
+        callback(roomId, result);
+      });
     } else {
       notify(&IListener::onJoinResult, result);
     }
+    expectDelivery();
   }
 }
 

@@ -137,6 +137,7 @@ void WYLEngineImp::onAuthenticate(int result) {
     WYL_LOG_OF(this, WARNING) << "authentication Failed, onInitResult = " << result;
   }
   notify([result](IListener& listener) { listener.onInitResult(result); });
+  expectDelivery();
 }
 
 void WYLEngineImp::renewTokenLater() {

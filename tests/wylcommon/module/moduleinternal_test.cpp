@@ -7,7 +7,9 @@
 #include <thread>
 #include <vector>
 
+#include "tests/support/clock.h"
 #include "tests/support/event.h"
+#include "tests/support/loggedlines.h"
 
 namespace rtcimp {
 namespace {
@@ -31,6 +33,7 @@ class Module : public ModuleWithListener<Listener> {
   void say(std::string text) {
     notify([text = std::move(text)](Listener& listener) { listener.onText(text); });
   }
+  void answer(const std::string& text) { notifyResult(&Listener::onText, text); }
   rtc::Thread* whereWorkRuns() {
     return onWorkThread([] { return rtc::Thread::Current(); });
   }
@@ -91,6 +94,23 @@ TEST_F(ModuleInternalTest, CallbacksReachTheListenerOfTheirMomentUnlessItWasRepl
   release();
   EXPECT_THAT(first_.texts, ElementsAre());
   EXPECT_THAT(second_.texts, ElementsAre("one", "two"));
+}
+
+TEST_F(ModuleInternalTest, SaysWhichCallbackKeepsAResultWaiting) {
+  const wyltest::LoggedLines log(rtc::LS_WARNING);
+  wyltest::Event called;
+  first_.whenCalled = [&] {
+    called.happened();
+    go_.waited();  // For the result.
+  };
+  module_.setListener(&first_);
+  module_.say("news");
+  ASSERT_TRUE(called.waited());
+  module_.answer("result");
+  wyltest::Clock::advance(3000);
+  for (int i = 0; i < 2; ++i) work_->BlockingCall([] {});
+  EXPECT_EQ(log.with("Listener has not returned").size(), 1u);
+  release();
 }
 
 TEST_F(ModuleInternalTest, AListenerMayGoAsSoonAsItWasReplaced) {

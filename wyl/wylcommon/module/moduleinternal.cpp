@@ -1,8 +1,28 @@
 #include "wyl/wylcommon/module/moduleinternal.h"
 
+#include <cxxabi.h>
+
+#include <cstdlib>
+#include <memory>
+#include <string>
+
 #include "wyl/log/log.h"
 
 namespace rtcimp {
+namespace {
+
+constexpr int kDelivery = -1;  // Timer.
+constexpr webrtc::TimeDelta kUsualCallback = webrtc::TimeDelta::Seconds(3);
+
+/// The name of a type as programmers write it.
+std::string readable(const char* name) {
+  int status = 0;
+  const std::unique_ptr<char, decltype(&std::free)> text(abi::__cxa_demangle(name, nullptr, nullptr, &status),
+                                                         &std::free);
+  return text ? text.get() : name;
+}
+
+}  // namespace
 
 ModuleInternal::~ModuleInternal() { WYL_LOG_OF(this, VERBOSE); }
 
@@ -44,6 +64,17 @@ void ModuleInternal::OnThreadDestroyedSignal(rtc::Thread* thread) {
   webrtc::MutexLock lock(&lock_);
   if (signalThread_ == thread) signalThread_ = nullptr;
   if (workThread_ == thread) workThread_ = nullptr;
+}
+
+void ModuleInternal::expectDelivery() {
+  const auto isDelivered = std::make_shared<std::atomic<bool>>(false);
+  tasks_.post(getSignalThread(), [isDelivered] { *isDelivered = true; });
+  tasks_.postDelayed(kDelivery, getWorkThread(), kUsualCallback, [isDelivered] {
+    const char* const listener = RunningCallback::running_;
+    if (*isDelivered || !listener) return;
+    WYL_LOG(WARNING) << "a callback of " << readable(listener) << " has not returned for " << kUsualCallback.seconds()
+                     << " s, and all others wait for it. It must not wait for one, as for the result of a join.";
+  });
 }
 
 }  // namespace rtcimp

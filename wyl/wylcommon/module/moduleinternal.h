@@ -4,6 +4,7 @@
 #include <atomic>
 #include <tuple>
 #include <type_traits>
+#include <typeinfo>
 #include <utility>
 
 #include "rtc_base/synchronization/mutex.h"
@@ -55,6 +56,21 @@ class ModuleInternal {
     if (!thread || thread->IsCurrent()) return std::forward<Body>(body)();
     return thread->BlockingCall(std::forward<Body>(body));
   }
+
+  /// The application may wait for what was posted to the signal thread just now. When a callback of its own does so,
+  /// everything waits for ever: the log says so after a while.
+  void expectDelivery();
+
+  /// While an application's callback runs. `listener` is the name of its type.
+  class RunningCallback {
+   public:
+    explicit RunningCallback(const char* listener) { running_ = listener; }
+    ~RunningCallback() { running_ = nullptr; }
+
+   private:
+    friend class ModuleInternal;
+    static inline std::atomic<const char*> running_{nullptr};
+  };
 
   /// For threads of the application. On those of the kit it does nothing, since a callback may be waiting for them.
   void waitForRunning(const PostedTasks& callbacks) const;
@@ -110,6 +126,7 @@ class ModuleWithListener : public ModuleInternal {
   template <typename... Parameters, typename... Arguments>
   void notifyResult(void (Listener::*callback)(Parameters...), Arguments&&... arguments) {
     postTo(results_, bound(callback, std::forward<Arguments>(arguments)...));
+    expectDelivery();
   }
 
  private:
@@ -126,7 +143,10 @@ class ModuleWithListener : public ModuleInternal {
   void postTo(PostedTasks& tasks, Call&& call) {
     webrtc::MutexLock lock(&lock_);
     if (!listener_ || !signalThread_) return;
-    tasks.post(signalThread_, [listener = listener_, call = std::forward<Call>(call)] { call(*listener); });
+    tasks.post(signalThread_, [listener = listener_, call = std::forward<Call>(call)] {
+      const RunningCallback running(typeid(Listener).name());
+      call(*listener);
+    });
   }
 
   Listener* listener_ RTC_GUARDED_BY(lock_) = nullptr;
