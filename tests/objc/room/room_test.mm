@@ -43,6 +43,10 @@ TEST_F(WYLRoomTest, TellsWhatOthersDo) {
   invitation.set_msg("rings");
   service_.room("lobby").send(makePdu(room_pdu::OUTGOING_INVITE_STATUS_NOTIFY, invitation));
   EXPECT_TRUE([anna_ hears:"onOutgoingInviteStatusNotify:roomId:addr:status:msg: 1 lobby sip:1@phone 3 rings"]);
+  room_pdu::AddWebcamMsg camera;
+  camera.set_node_id(users.at("bob").node_id());
+  camera.mutable_webcam()->set_id("camera");
+  service_.room("lobby").send(makePdu(room_pdu::ADD_WEBCAM_MSG, camera));
   room_pdu::StreamKeepAliveTimeoutNotify silence;
   silence.set_id(0);
   silence.set_room_id("lobby");
