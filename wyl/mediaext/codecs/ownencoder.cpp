@@ -56,6 +56,7 @@ webrtc::VideoEncoder::EncoderInfo OwnEncoder::GetEncoderInfo() const {
   info.scaling_settings = ScalingSettings(about_.finestQuantiser, about_.coarsestQuantiser);
   info.requested_resolution_alignment = 2;
   info.supports_simulcast = false;
+  info.is_hardware_accelerated = about_.isHardware;
   return info;
 }
 

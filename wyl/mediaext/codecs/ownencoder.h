@@ -27,6 +27,7 @@ class OwnEncoder : public webrtc::VideoEncoder {
     webrtc::VideoCodecType codec;
     const char* library;
     int finestQuantiser, coarsestQuantiser;  ///< Beyond these, a larger or a smaller picture looks better.
+    bool isHardware = false;                 ///< Its time is not the processor's.
   };
 
   explicit OwnEncoder(const About& about) : about_(about) {}

@@ -1,0 +1,64 @@
+#include "wyl/mediaext/codecs/videodevice.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+
+#include "api/video/i420_buffer.h"
+#include "rtc_base/platform_thread.h"
+#include "wyl/log/log.h"
+#include "wyl/mediaext/codecs/codeclibrary.h"
+#include "wyl/mediaext/codecs/deviceencoding.h"
+
+namespace rtcimp {
+namespace {
+
+using Option = VideoDevice::Option;
+
+constexpr Option kVaapi[] = {{"async_depth", "1"}, {"rc_mode", "VBR"}};
+constexpr Option kNvenc[] = {{"tune", "ull"},     {"profile", "high"}, {"rc", "vbr"},
+                             {"forced-idr", "1"}, {"delay", "0"},      {"zerolatency", "1"}};
+constexpr Option kProcessor[] = {{"preset", "faster"}, {"tune", "zerolatency"}, {"forced-idr", "1"}};
+
+constexpr VideoDevice kDevices[] = {
+    {"h264_vaapi", "h264", AV_HWDEVICE_TYPE_VAAPI, kVaapi},
+    {"h264_v4l2m2m", "h264_v4l2m2m", AV_HWDEVICE_TYPE_NONE},
+    {"h264_nvenc", "h264_cuvid", AV_HWDEVICE_TYPE_NONE, kNvenc},
+    {"libx264", "h264", AV_HWDEVICE_TYPE_NONE, kProcessor},
+};
+
+std::atomic<const VideoDevice*> found = nullptr;
+
+/// Many open, and fail with the first picture.
+bool works(const VideoDevice& device) {
+  const auto encoding = DeviceEncoding::Open(
+      device, {.width = 640, .height = 480, .picturesPerSecond = 30, .bitsPerSecond = 500'000, .burst = 1.5});
+  const auto picture = webrtc::I420Buffer::Create(640, 480);
+  webrtc::I420Buffer::SetBlack(picture.get());
+  return encoding && encoding->encode(*picture, /*isKeyFrameWanted=*/true);
+}
+
+void look() {
+  if (!LoadCodecLibrary()) return;
+  const auto devices = VideoDevices().first(std::size(kDevices) - 1);
+  const auto device = std::ranges::find_if(devices, works);
+  if (device == devices.end()) {
+    WYL_LOG(INFO) << "no hardware for H.264";
+    return;
+  }
+  WYL_LOG(INFO) << "H.264 in hardware: " << device->encoder;
+  found = &*device;
+}
+
+}  // namespace
+
+std::span<const VideoDevice> VideoDevices() { return kDevices; }
+
+void LookForVideoDevice() {
+  static std::once_flag once;
+  std::call_once(once, [] { rtc::PlatformThread::SpawnDetached(look, "VideoDeviceSearch"); });
+}
+
+const VideoDevice* FoundVideoDevice() { return found; }
+
+}  // namespace rtcimp

@@ -1,0 +1,35 @@
+#ifndef WYL_MEDIAEXT_CODECS_VIDEODEVICE_H_
+#define WYL_MEDIAEXT_CODECS_VIDEODEVICE_H_
+
+#include <span>
+
+extern "C" {
+#include <libavutil/hwcontext.h>
+}
+
+namespace rtcimp {
+
+/// A kind of hardware that encodes and decodes H.264, as the library of codecs knows it.
+struct VideoDevice {
+  const char* encoder;
+  const char* decoder;
+  AVHWDeviceType memory;  ///< Of its own, which pictures have to be brought to.
+  struct Option {
+    const char* name;
+    const char* value;
+  };
+  std::span<const Option> options = {};  ///< Of the encoder.
+};
+
+/// In the order in which they are tried. The last is the processor, for tests on machines without any.
+std::span<const VideoDevice> VideoDevices();
+
+/// Looks for a device, once in the life of the process, on a thread of its own: drivers can take seconds to wake up.
+void LookForVideoDevice();
+
+/// The one that was found. Null until then, and if nobody has looked.
+const VideoDevice* FoundVideoDevice();
+
+}  // namespace rtcimp
+
+#endif  // WYL_MEDIAEXT_CODECS_VIDEODEVICE_H_
