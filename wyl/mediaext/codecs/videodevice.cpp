@@ -1,6 +1,7 @@
 #include "wyl/mediaext/codecs/videodevice.h"
 
-#include <algorithm>
+#include <glob.h>
+
 #include <atomic>
 #include <mutex>
 
@@ -21,13 +22,20 @@ constexpr Option kNvenc[] = {{"tune", "ull"},     {"profile", "high"}, {"rc", "v
 constexpr Option kProcessor[] = {{"preset", "faster"}, {"tune", "zerolatency"}, {"forced-idr", "1"}};
 
 constexpr VideoDevice kDevices[] = {
-    {"h264_vaapi", "h264", AV_HWDEVICE_TYPE_VAAPI, kVaapi},
-    {"h264_v4l2m2m", "h264_v4l2m2m", AV_HWDEVICE_TYPE_NONE},
-    {"h264_nvenc", "h264_cuvid", AV_HWDEVICE_TYPE_NONE, kNvenc},
-    {"libx264", "h264", AV_HWDEVICE_TYPE_NONE, kProcessor},
+    {"/dev/dri/renderD*", "h264_vaapi", "h264", AV_HWDEVICE_TYPE_VAAPI, kVaapi},
+    {"/dev/video*", "h264_v4l2m2m", "h264_v4l2m2m", AV_HWDEVICE_TYPE_NONE},
+    {"/dev/nvidia*", "h264_nvenc", "h264_cuvid", AV_HWDEVICE_TYPE_NONE, kNvenc},
+    {"/", "libx264", "h264", AV_HWDEVICE_TYPE_NONE, kProcessor},
 };
 
 std::atomic<const VideoDevice*> found = nullptr;
+
+bool isHere(const VideoDevice& device) {
+  glob_t files = {};
+  const bool isAny = glob(device.files, 0, nullptr, &files) == 0;
+  globfree(&files);
+  return isAny;
+}
 
 /// Many open, and fail with the first picture.
 bool works(const VideoDevice& device) {
@@ -39,15 +47,13 @@ bool works(const VideoDevice& device) {
 }
 
 void look() {
-  if (!LoadCodecLibrary()) return;
-  const auto devices = VideoDevices().first(std::size(kDevices) - 1);
-  const auto device = std::ranges::find_if(devices, works);
-  if (device == devices.end()) {
-    WYL_LOG(INFO) << "no hardware for H.264";
+  for (const VideoDevice& device : VideoDevices().first(std::size(kDevices) - 1)) {
+    if (!isHere(device) || !LoadCodecLibrary() || !works(device)) continue;
+    WYL_LOG(INFO) << "H.264 in hardware: " << device.encoder;
+    found = &device;
     return;
   }
-  WYL_LOG(INFO) << "H.264 in hardware: " << device->encoder;
-  found = &*device;
+  WYL_LOG(INFO) << "no hardware for H.264";
 }
 
 }  // namespace

@@ -11,6 +11,7 @@ namespace rtcimp {
 
 /// A kind of hardware that encodes and decodes H.264, as the library of codecs knows it.
 struct VideoDevice {
+  const char* files;  ///< Without any of these, this machine has no such device.
   const char* encoder;
   const char* decoder;
   AVHWDeviceType memory;  ///< Of its own, which pictures have to be brought to.
