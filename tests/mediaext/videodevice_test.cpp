@@ -1,5 +1,6 @@
 #include "wyl/mediaext/codecs/videodevice.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <string>
@@ -32,6 +33,23 @@ TEST(VideoDeviceTest, SendsHighProfileThatEveryDecoderShows) {
                               "stream=profile,level,has_b_frames -of csv=p=0 -",
                               film),
             "High,0,40\n");
+}
+
+/// As if it were a device that puts out its parameter sets only once.
+const rtcimp::VideoDevice* silentProcessor() {
+  static constexpr rtcimp::VideoDevice::Option kOptions[] = {{"tune", "zerolatency"}, {"flags", "+global_header"}};
+  static constexpr rtcimp::VideoDevice kDevice = {"/", "libx264", "h264", AV_HWDEVICE_TYPE_NONE, kOptions};
+  return &kDevice;
+}
+
+TEST(VideoDeviceTest, OnesCanBeginWithEveryKeyFrame) {
+  wyltest::GreyVideo video("H264", rtcimp::CreateDeviceEncoderFactory(silentProcessor));
+  for (const int brightness : {50, 100, 150}) {
+    wyltest::GreyViewer viewer("H264");
+    ASSERT_TRUE(viewer.watch(video.next(brightness, /*isKeyFrame=*/true)));
+    EXPECT_THAT(viewer.seen,
+                testing::ElementsAre(testing::AllOf(testing::Gt(brightness - 3), testing::Lt(brightness + 3))));
+  }
 }
 
 TEST(VideoDeviceTest, ADriverThatHangsHoldsNobodyUp) {

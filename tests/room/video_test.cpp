@@ -9,6 +9,7 @@
 #include <numeric>
 #include <set>
 #include <stop_token>
+#include <string_view>
 #include <thread>
 #include <utility>
 
@@ -25,6 +26,7 @@
 #include "wyl/iencodedframelistener.h"
 #include "wyl/ivideorender.h"
 #include "wyl/iwylengine.h"
+#include "wyl/mediaext/codecs/videodevice.h"
 #include "wyl/resultcode.h"
 
 namespace {
@@ -211,6 +213,42 @@ TEST_P(CodecTest, ThatOfTheEnginesOptionIsUsed) {
   EXPECT_EQ(published[0].publishedQualities.getStreamCodec(StreamType::main), GetParam());
 }
 INSTANTIATE_TEST_SUITE_P(All, CodecTest, testing::Values(VideoCodec::h264, VideoCodec::h265));
+
+/// The profile of the first key frame, which is the first byte of its parameter set.
+class Profile final : public qelv::wyl::IEncodedFrameListener {
+ public:
+  int next() {
+    return profiles_.next([](int /*profile*/) { return true; }, "key frame");
+  }
+
+ private:
+  void onEncodedFrame(VideoCodec /*codec*/, uint32_t /*timestamp*/, bool /*isKeyFrame*/, uint32_t /*width*/,
+                      uint32_t /*height*/, const uint8_t* data, int length) override {
+    constexpr std::string_view kStart("\0\0\1\x67", 4);
+    const std::string_view picture(reinterpret_cast<const char*>(data), static_cast<size_t>(length));
+    const size_t at = picture.find(kStart);
+    if (at != std::string_view::npos) profiles_.add(static_cast<uint8_t>(picture[at + kStart.size()]));
+  }
+
+  wyltest::Arrivals<int> profiles_;
+};
+
+TEST_F(VideoCallTest, AVideoFromHardwareIsSeen) {
+  constexpr int kHigh = 100;
+  const auto codec = static_cast<int32_t>(VideoCodec::h264);
+  ASSERT_EQ(IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_codec_priority, &codec), WYL_Success);
+  rtcimp::UseVideoDevice(&rtcimp::VideoDevices().back());
+  const std::string camera = anna_->cameras[0].id;
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  View view;
+  watch(camera, view);
+  EXPECT_GT(view.next().brightness, 40);
+  Profile profile;
+  ben_->video().registerEncodedFrameListener(camera, &profile, /*decode=*/true);
+  EXPECT_EQ(profile.next(), kHigh);
+  ben_->video().unregisterEncodedFrameListener(camera);
+  rtcimp::UseVideoDevice(nullptr);
+}
 
 /// Feeds a video that is encoded already, with a key frame each second, until its end.
 class Player {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <initializer_list>
 #include <thread>
 
 #include "common_video/h264/h264_common.h"
@@ -15,8 +16,17 @@ constexpr int kPicturesPerKeyFrame = 7200;  // Others come when somebody asks.
 constexpr int kLevel = 40;
 constexpr int kPixelsOfLevel = 8192 * 16 * 16;
 
+using webrtc::H264::NaluType;
+
 constexpr auto kBetweenQuestions = std::chrono::milliseconds(1);
 constexpr int kMostQuestions = 500;
+
+bool has(const AVPacket& packet, std::initializer_list<NaluType> kinds) {
+  const auto units = webrtc::H264::FindNaluIndices(packet.data, static_cast<size_t>(packet.size));
+  return std::ranges::any_of(units, [&](const webrtc::H264::NaluIndex& unit) {
+    return std::ranges::count(kinds, webrtc::H264::ParseNaluType(packet.data[unit.payload_start_offset])) > 0;
+  });
+}
 
 }  // namespace
 
@@ -47,7 +57,9 @@ bool DeviceEncoding::open(const VideoDevice& device) {
   for (const auto& [name, value] : device.options) av_dict_set(&options, name, value, 0);
   const int result = avcodec_open2(codec_.get(), library, &options);
   av_dict_free(&options);
-  return result >= 0;
+  if (result < 0) return false;
+  parameterSets_.assign(codec_->extradata, codec_->extradata + codec_->extradata_size);
+  return true;
 }
 
 bool DeviceEncoding::shareMemory(AVHWDeviceType type) {
@@ -78,15 +90,23 @@ std::optional<SentPicture> DeviceEncoding::encode(const webrtc::I420BufferInterf
     return std::nullopt;
   }
 
-  const Av<AVPacket> packet(av_packet_alloc());
+  while (const Av<AVPacket> packet = receive()) {
+    if (has(*packet, {NaluType::kIdr, NaluType::kSlice})) return toSent(*packet);
+    parameterSets_.assign(packet->data, packet->data + packet->size);
+  }
+  return std::nullopt;
+}
+
+Av<AVPacket> DeviceEncoding::receive() {
+  Av<AVPacket> packet(av_packet_alloc());
   int result = avcodec_receive_packet(codec_.get(), packet.get());
   for (int i = 0; i < kMostQuestions && result == AVERROR(EAGAIN); ++i) {
     std::this_thread::sleep_for(kBetweenQuestions);  // Some devices cannot be waited for.
     result = avcodec_receive_packet(codec_.get(), packet.get());
   }
-  if (result >= 0) return toSent(*packet);
+  if (result >= 0) return packet;
   WYL_LOG_OF(this, ERROR) << "avcodec_receive_packet failed. " << result;
-  return std::nullopt;
+  return nullptr;
 }
 
 /// Null when there is no memory for it.
@@ -107,10 +127,15 @@ Av<AVFrame> DeviceEncoding::toDevice(const webrtc::I420BufferInterface& picture)
   return isThere ? std::move(own) : nullptr;
 }
 
-SentPicture DeviceEncoding::toSent(const AVPacket& packet) {
-  return {.codec = webrtc::kVideoCodecH264,
-          .data = webrtc::EncodedImageBuffer::Create(packet.data, static_cast<size_t>(packet.size)),
-          .isKeyFrame = (packet.flags & AV_PKT_FLAG_KEY) != 0};
+/// Receivers need the parameter sets with every key frame. Some devices put them out only once.
+SentPicture DeviceEncoding::toSent(const AVPacket& packet) const {
+  const bool isKeyFrame = (packet.flags & AV_PKT_FLAG_KEY) != 0;
+  const size_t size = static_cast<size_t>(packet.size);
+  const size_t before = isKeyFrame && !has(packet, {NaluType::kSps}) ? parameterSets_.size() : 0;
+  const auto data = webrtc::EncodedImageBuffer::Create(before + size);
+  std::copy_n(parameterSets_.data(), before, data->data());
+  std::copy_n(packet.data, size, data->data() + before);
+  return {.codec = webrtc::kVideoCodecH264, .data = data, .isKeyFrame = isKeyFrame};
 }
 
 }  // namespace rtcimp

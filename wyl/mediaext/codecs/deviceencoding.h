@@ -35,12 +35,13 @@ class DeviceEncoding {
   bool open(const VideoDevice& device);
   bool shareMemory(AVHWDeviceType type);
   Av<AVFrame> toDevice(const webrtc::I420BufferInterface& picture) const;
-  SentPicture toSent(const AVPacket& packet);
+  Av<AVPacket> receive();
+  SentPicture toSent(const AVPacket& packet) const;
 
   const Format format_;
   Av<AVCodecContext> codec_;
   int64_t pictures_ = 0;
-  std::vector<uint8_t> parameterSets_;  // The last ones, which every key frame needs before it.
+  std::vector<uint8_t> parameterSets_;  // When they do not come with each key frame.
 };
 
 }  // namespace rtcimp

@@ -13,8 +13,8 @@ namespace rtcimp {
 using ChooseVideoDevice = const VideoDevice* (*)();
 
 /// For the kit's factories, which ask these first. They offer nothing as long as there is no device.
-std::unique_ptr<webrtc::VideoEncoderFactory> CreateDeviceEncoderFactory(ChooseVideoDevice device = FoundVideoDevice);
-std::unique_ptr<webrtc::VideoDecoderFactory> CreateDeviceDecoderFactory(ChooseVideoDevice device = FoundVideoDevice);
+std::unique_ptr<webrtc::VideoEncoderFactory> CreateDeviceEncoderFactory(ChooseVideoDevice device = UsedVideoDevice);
+std::unique_ptr<webrtc::VideoDecoderFactory> CreateDeviceDecoderFactory(ChooseVideoDevice device = UsedVideoDevice);
 
 }  // namespace rtcimp
 

@@ -28,7 +28,7 @@ constexpr VideoDevice kDevices[] = {
     {"/", "libx264", "h264", AV_HWDEVICE_TYPE_NONE, kProcessor},
 };
 
-std::atomic<const VideoDevice*> found = nullptr;
+std::atomic<const VideoDevice*> used = nullptr;
 
 bool isHere(const VideoDevice& device) {
   glob_t files = {};
@@ -50,8 +50,7 @@ void look() {
   for (const VideoDevice& device : VideoDevices().first(std::size(kDevices) - 1)) {
     if (!isHere(device) || !LoadCodecLibrary() || !works(device)) continue;
     WYL_LOG(INFO) << "H.264 in hardware: " << device.encoder;
-    found = &device;
-    return;
+    return UseVideoDevice(&device);
   }
   WYL_LOG(INFO) << "no hardware for H.264";
 }
@@ -65,6 +64,8 @@ void LookForVideoDevice() {
   std::call_once(once, [] { rtc::PlatformThread::SpawnDetached(look, "VideoDeviceSearch"); });
 }
 
-const VideoDevice* FoundVideoDevice() { return found; }
+void UseVideoDevice(const VideoDevice* device) { used = device; }
+
+const VideoDevice* UsedVideoDevice() { return used; }
 
 }  // namespace rtcimp

@@ -26,10 +26,12 @@ struct VideoDevice {
 std::span<const VideoDevice> VideoDevices();
 
 /// Looks for a device, once in the life of the process, on a thread of its own: drivers can take seconds to wake up.
+/// What works is used from then on.
 void LookForVideoDevice();
 
-/// The one that was found. Null until then, and if nobody has looked.
-const VideoDevice* FoundVideoDevice();
+/// For videos that begin after this. Null for none, as at the beginning.
+void UseVideoDevice(const VideoDevice* device);
+const VideoDevice* UsedVideoDevice();
 
 }  // namespace rtcimp
 
