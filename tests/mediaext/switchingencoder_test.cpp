@@ -47,7 +47,8 @@ class FailingHardware : public webrtc::VideoEncoderFactory {
 
 /// No machine opens this one.
 std::unique_ptr<webrtc::VideoEncoderFactory> createMissingHardware() {
-  static constexpr rtcimp::VideoDevice kMissing = {"/", "h264_of_no_kind", "h264", AV_HWDEVICE_TYPE_NONE};
+  static constexpr rtcimp::VideoDevice kMissing = {"/", "h264_of_no_kind", "h264", AV_PIX_FMT_NV12,
+                                                   AV_HWDEVICE_TYPE_NONE};
   return rtcimp::CreateDeviceEncoderFactory([] { return &kMissing; });
 }
 

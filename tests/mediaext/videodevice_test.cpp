@@ -38,7 +38,8 @@ TEST(VideoDeviceTest, SendsHighProfileThatEveryDecoderShows) {
 /// As if it were a device that puts out its parameter sets only once.
 const rtcimp::VideoDevice* silentProcessor() {
   static constexpr rtcimp::VideoDevice::Option kOptions[] = {{"tune", "zerolatency"}, {"flags", "+global_header"}};
-  static constexpr rtcimp::VideoDevice kDevice = {"/", "libx264", "h264", AV_HWDEVICE_TYPE_NONE, kOptions};
+  static constexpr rtcimp::VideoDevice kDevice = {"/",     "libx264", "h264", AV_PIX_FMT_NV12, AV_HWDEVICE_TYPE_NONE,
+                                                  kOptions};
   return &kDevice;
 }
 

@@ -36,9 +36,7 @@ bool DeviceDecoding::open(const VideoDevice& device) {
   const AVCodec* const library = avcodec_find_decoder_by_name(device.decoder);
   codec_.reset(library ? avcodec_alloc_context3(library) : nullptr);
   if (!codec_) return false;
-  if (device.memory != AV_HWDEVICE_TYPE_NONE &&
-      av_hwdevice_ctx_create(&codec_->hw_device_ctx, device.memory, nullptr, nullptr, 0) < 0)
-    return false;
+  if (device.memory != AV_HWDEVICE_TYPE_NONE) codec_->hw_device_ctx = MemoryOf(device).release();
   codec_->thread_count = 1;
   codec_->flags |= AV_CODEC_FLAG_LOW_DELAY;
   return avcodec_open2(codec_.get(), library, nullptr) >= 0;

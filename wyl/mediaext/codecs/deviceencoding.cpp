@@ -41,17 +41,18 @@ bool DeviceEncoding::open(const VideoDevice& device) {
   if (!codec_) return false;
   codec_->width = format_.width;
   codec_->height = format_.height;
-  codec_->pix_fmt = AV_PIX_FMT_NV12;
+  codec_->pix_fmt = device.pixels;
   codec_->time_base = {1, format_.picturesPerSecond};
   codec_->framerate = {format_.picturesPerSecond, 1};
   codec_->gop_size = kPicturesPerKeyFrame;
   codec_->max_b_frames = 0;
+  codec_->qmin = 20;
   codec_->profile = FF_PROFILE_H264_HIGH;
   if (format_.width * format_.height <= kPixelsOfLevel) codec_->level = kLevel;
   codec_->thread_count = 1;
   codec_->bit_rate = codec_->rc_max_rate = format_.bitsPerSecond;
   codec_->rc_buffer_size = static_cast<int>(format_.bitsPerSecond * (format_.burst - 1));  // Comes on top of it.
-  if (device.memory != AV_HWDEVICE_TYPE_NONE && !shareMemory(device.memory)) return false;
+  if (device.memory != AV_HWDEVICE_TYPE_NONE && !shareMemory(device)) return false;
 
   AVDictionary* options = nullptr;
   for (const auto& [name, value] : device.options) av_dict_set(&options, name, value, 0);
@@ -62,20 +63,17 @@ bool DeviceEncoding::open(const VideoDevice& device) {
   return true;
 }
 
-bool DeviceEncoding::shareMemory(AVHWDeviceType type) {
-  AVBufferRef* opened = nullptr;
-  if (av_hwdevice_ctx_create(&opened, type, nullptr, nullptr, 0) < 0) return false;
-  const Av<AVBufferRef> device(opened);
-  Av<AVBufferRef> frames(av_hwframe_ctx_alloc(device.get()));
+bool DeviceEncoding::shareMemory(const VideoDevice& device) {
+  const Av<AVBufferRef> memory = MemoryOf(device);
+  Av<AVBufferRef> frames(memory ? av_hwframe_ctx_alloc(memory.get()) : nullptr);
   if (!frames) return false;
   auto& pool = *reinterpret_cast<AVHWFramesContext*>(frames->data);
-  pool.format = AV_PIX_FMT_VAAPI;
+  pool.format = device.pixels;
   pool.sw_format = AV_PIX_FMT_NV12;
   pool.width = format_.width;
   pool.height = format_.height;
   pool.initial_pool_size = 4;
   if (av_hwframe_ctx_init(frames.get()) < 0) return false;
-  codec_->pix_fmt = pool.format;
   codec_->hw_frames_ctx = frames.release();
   return true;
 }

@@ -33,7 +33,7 @@ class DeviceEncoding {
   explicit DeviceEncoding(const Format& format) : format_(format) {}
 
   bool open(const VideoDevice& device);
-  bool shareMemory(AVHWDeviceType type);
+  bool shareMemory(const VideoDevice& device);
   Av<AVFrame> toDevice(const webrtc::I420BufferInterface& picture) const;
   Av<AVPacket> receive();
   SentPicture toSent(const AVPacket& packet) const;

@@ -3,10 +3,12 @@
 #include <glob.h>
 
 #include <atomic>
+#include <map>
 #include <mutex>
 
 #include "api/video/i420_buffer.h"
 #include "rtc_base/platform_thread.h"
+#include "rtc_base/synchronization/mutex.h"
 #include "wyl/log/log.h"
 #include "wyl/mediaext/codecs/codeclibrary.h"
 #include "wyl/mediaext/codecs/deviceencoding.h"
@@ -22,10 +24,10 @@ constexpr Option kNvenc[] = {{"tune", "ull"},     {"profile", "high"}, {"rc", "v
 constexpr Option kProcessor[] = {{"preset", "faster"}, {"tune", "zerolatency"}, {"forced-idr", "1"}};
 
 constexpr VideoDevice kDevices[] = {
-    {"/dev/dri/renderD*", "h264_vaapi", "h264", AV_HWDEVICE_TYPE_VAAPI, kVaapi},
-    {"/dev/video*", "h264_v4l2m2m", "h264_v4l2m2m", AV_HWDEVICE_TYPE_NONE},
-    {"/dev/nvidia*", "h264_nvenc", "h264_cuvid", AV_HWDEVICE_TYPE_NONE, kNvenc},
-    {"/", "libx264", "h264", AV_HWDEVICE_TYPE_NONE, kProcessor},
+    {"/dev/dri/renderD*", "h264_vaapi", "h264", AV_PIX_FMT_VAAPI, AV_HWDEVICE_TYPE_VAAPI, kVaapi},
+    {"/dev/video*", "h264_v4l2m2m", "h264_v4l2m2m", AV_PIX_FMT_NV12, AV_HWDEVICE_TYPE_NONE},
+    {"/dev/nvidia*", "h264_nvenc", "h264_cuvid", AV_PIX_FMT_CUDA, AV_HWDEVICE_TYPE_CUDA, kNvenc},
+    {"/", "libx264", "h264", AV_PIX_FMT_NV12, AV_HWDEVICE_TYPE_NONE, kProcessor},
 };
 
 std::atomic<const VideoDevice*> used = nullptr;
@@ -58,6 +60,16 @@ void look() {
 }  // namespace
 
 std::span<const VideoDevice> VideoDevices() { return kDevices; }
+
+/// It stays open: that takes long, and drivers do not like to end with the process.
+Av<AVBufferRef> MemoryOf(const VideoDevice& device) {
+  static auto& lock = *new webrtc::Mutex;
+  static auto& opened = *new std::map<AVHWDeviceType, AVBufferRef*>;
+  webrtc::MutexLock locked(&lock);
+  AVBufferRef*& memory = opened[device.memory];
+  const bool isOpen = memory || av_hwdevice_ctx_create(&memory, device.memory, nullptr, nullptr, 0) >= 0;
+  return Av<AVBufferRef>(isOpen ? av_buffer_ref(memory) : nullptr);
+}
 
 void LookForVideoDevice() {
   static std::once_flag once;

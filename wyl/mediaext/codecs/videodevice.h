@@ -7,6 +7,8 @@ extern "C" {
 #include <libavutil/hwcontext.h>
 }
 
+#include "wyl/mediaext/codecs/avobjects.h"
+
 namespace rtcimp {
 
 /// A kind of hardware that encodes and decodes H.264, as the library of codecs knows it.
@@ -14,7 +16,8 @@ struct VideoDevice {
   const char* files;  ///< Without any of these, this machine has no such device.
   const char* encoder;
   const char* decoder;
-  AVHWDeviceType memory;  ///< Of its own, which pictures have to be brought to.
+  AVPixelFormat pixels;   ///< What the encoder takes.
+  AVHWDeviceType memory;  ///< Where these are, if not in the computer's.
   struct Option {
     const char* name;
     const char* value;
@@ -24,6 +27,9 @@ struct VideoDevice {
 
 /// In the order in which they are tried. The last is the processor, for tests on machines without any.
 std::span<const VideoDevice> VideoDevices();
+
+/// The device's own, which everybody shares. Null when it cannot be had.
+Av<AVBufferRef> MemoryOf(const VideoDevice& device);
 
 /// Looks for a device, once in the life of the process, on a thread of its own: drivers can take seconds to wake up.
 /// What works is used from then on.
