@@ -1,6 +1,9 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -66,12 +69,29 @@ class OwnEncodersTest : public testing::TestWithParam<Kind>, private webrtc::Enc
     return static_cast<int>((bytes_ - before) * 8 / 1000);
   }
 
+  /// Of a picture that stands still and then moves, in kilobits.
+  int heaviestSecond() {
+    std::vector<size_t> sizes;
+    for (int i = 0; i < 3 * kPicturesPerSecond; ++i) {
+      if (i < kPicturesPerSecond) pictures_ = 0;
+      const size_t before = bytes_;
+      encode();
+      sizes.push_back(bytes_ - before);
+    }
+    size_t heaviest = 0;
+    for (auto end = sizes.begin() + kPicturesPerSecond; end <= sizes.end(); ++end) {
+      heaviest = std::max(heaviest, std::accumulate(end - kPicturesPerSecond, end, size_t{0}));
+    }
+    return static_cast<int>(heaviest * 8 / 1000);
+  }
+
   void encode() {
     ++pictures_;
+    ++time_;
     wyltest::Clock::skip(1000 / kPicturesPerSecond);
     EXPECT_EQ(encoder_->Encode(webrtc::VideoFrame::Builder()
                                    .set_video_frame_buffer(movingPicture(pictures_))
-                                   .set_timestamp_rtp(pictures_ * 90'000 / kPicturesPerSecond)
+                                   .set_timestamp_rtp(time_ * 90'000 / kPicturesPerSecond)
                                    .build(),
                                nullptr),
               WEBRTC_VIDEO_CODEC_OK);
@@ -92,7 +112,7 @@ class OwnEncodersTest : public testing::TestWithParam<Kind>, private webrtc::Enc
   }
 
   size_t bytes_ = 0;
-  int pictures_ = 0;
+  int pictures_ = 0, time_ = 0;
 };
 
 TEST_P(OwnEncodersTest, FollowTheRateWhileTheyAreOpen) {
@@ -108,9 +128,23 @@ TEST_P(OwnEncodersTest, RefuseSettingsWithoutSizeOrRate) {
   EXPECT_EQ(open(), WEBRTC_VIDEO_CODEC_ERR_PARAMETER);
 }
 
+constexpr Kind kDevice = {"Device", "H264", 0.1, wyltest::ProcessorAsDevice};
+
 INSTANTIATE_TEST_SUITE_P(All, OwnEncodersTest,
-                         testing::Values(Kind{"H264", "H264", 0.25}, Kind{"H265", "H265", 0.25},
-                                         Kind{"Device", "H264", 0.1, wyltest::ProcessorAsDevice}),
+                         testing::Values(Kind{"H264", "H264", 0.25}, Kind{"H265", "H265", 0.25}, kDevice),
                          [](const auto& info) { return info.param.name; });
+
+class DeviceTest : public OwnEncodersTest {};
+
+TEST_P(DeviceTest, MorePixelsMayChangeAtOnceOnScreensThanBeforeCameras) {
+  ASSERT_EQ(open(), WEBRTC_VIDEO_CODEC_OK);
+  EXPECT_LT(heaviestSecond(), 1.5 * settings_.startBitrate);
+  settings_.mode = webrtc::VideoCodecMode::kScreensharing;
+  ASSERT_EQ(open(), WEBRTC_VIDEO_CODEC_OK);
+  EXPECT_THAT(heaviestSecond(),
+              testing::AllOf(testing::Gt(1.5 * settings_.startBitrate), testing::Lt(4 * settings_.startBitrate)));
+}
+
+INSTANTIATE_TEST_SUITE_P(All, DeviceTest, testing::Values(kDevice), [](const auto& info) { return info.param.name; });
 
 }  // namespace
