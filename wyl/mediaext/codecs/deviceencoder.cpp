@@ -76,7 +76,7 @@ std::optional<SentPicture> DeviceEncoder::encode(const webrtc::VideoFrame& frame
                               isKeyFrameWanted] { return encoding->encode(*pixels, isKeyFrameWanted); },
                              kLongestPicture);
   if (!picture || !*picture) return std::nullopt;
-  const size_t usual = static_cast<size_t>(target_ / 8 / std::max(picturesPerSecond_, 1.0));
+  const size_t usual = static_cast<size_t>(target_ / (8 * std::max(picturesPerSecond_, 1.0)));
   adjuster_.Update((*picture)->isKeyFrame ? usual : (*picture)->data->size());  // Most are no key frames.
   return std::move(*picture);
 }

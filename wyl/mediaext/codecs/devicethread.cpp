@@ -4,6 +4,7 @@
 
 #include "rtc_base/event.h"
 #include "rtc_base/platform_thread.h"
+#include "wyl/mediaext/codecs/videodevice.h"
 
 namespace rtcimp {
 
@@ -37,6 +38,7 @@ bool DeviceThread::wait(std::function<void()> work, webrtc::TimeDelta longest) {
   shared_->work = std::move(work);
   shared_->given.Set();
   isLate_ = !shared_->done.Wait(longest);
+  if (isLate_) UseVideoDevice(nullptr);  // It would hold up every video that begins.
   return !isLate_;
 }
 
