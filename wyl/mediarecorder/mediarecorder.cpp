@@ -42,7 +42,7 @@ void MediaRecorder::detach(Streams& streams) {
   streams.audioCallbacks().stopMixerAudioFrameCallback(sound_);
 }
 
-void MediaRecorder::end() {
+void MediaRecorder::close() {
   pictures_->close();
   sound_->close();
 }

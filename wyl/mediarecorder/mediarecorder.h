@@ -26,8 +26,8 @@ class MediaRecorder final : public qelv::wyl::IEncodedFrameListener, public qelv
 
   /// Takes it off the media.
   void detach(Streams& streams);
-  /// The application's object is not called after this returns: see `AudioDataListenerProxy::end`.
-  void end();
+  /// The application's object is not called after this returns: see `AudioDataListenerProxy::close`.
+  void close();
 
  private:
   void onEncodedFrame(qelv::wyl::VideoCodec codec, uint32_t timestamp, bool isKeyFrame, uint32_t width, uint32_t height,

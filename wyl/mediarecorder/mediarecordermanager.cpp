@@ -82,7 +82,7 @@ int MediaRecorderManager::stopRecorder(const std::string& recorderId) {
     recorder = std::move(recorders_.extract(recorderId).mapped());
     return WYL_Success;
   });
-  if (recorder) recorder->end();
+  if (recorder) recorder->close();
   return result;
 }
 
@@ -91,7 +91,7 @@ int MediaRecorderManager::stopRecorderAll() {
     for (const auto& [recorderId, recorder] : recorders_) recorder->detach(room_.streams());
     return std::exchange(recorders_, {});
   });
-  for (const auto& [recorderId, recorder] : recorders) recorder->end();
+  for (const auto& [recorderId, recorder] : recorders) recorder->close();
   return WYL_Success;
 }
 
