@@ -323,10 +323,10 @@ TEST_F(AnnotationInternalImpTest, KeepsOnlySoMuchOfEachOfTheOthers) {
 
   // The own user notices.
   const std::string words = std::string(1 << 20, 'x');
-  const auto write = [&](int i) {
-    return module_.addAnnotationStr("board", R"({"annotationbase":{"tool_type_":65536,"annotation_id_":")" +
-                                                 std::to_string(i) + R"(","txtinfo":{"contents":[")" + words +
-                                                 R"("]}},"points":[{},{"x":9}]})");
+  const auto write = [&](int i, const char* board = "board") {
+    return module_.addAnnotationStr(board, R"({"annotationbase":{"tool_type_":65536,"annotation_id_":")" +
+                                               std::to_string(i) + R"(","txtinfo":{"contents":[")" + words +
+                                               R"("]}},"points":[{},{"x":9}]})");
   };
   for (int i = 0; i < 63; ++i) ASSERT_EQ(write(i), WYL_Success) << i;
   EXPECT_EQ(write(63), WYL_Error_Invalid_Arg);
@@ -336,6 +336,17 @@ TEST_F(AnnotationInternalImpTest, KeepsOnlySoMuchOfEachOfTheOthers) {
   EXPECT_EQ(module_.redo("board"), WYL_Error_Invalid_Arg);
   EXPECT_EQ(module_.clear("board"), WYL_Success);
   EXPECT_EQ(write(64), WYL_Success);
+
+  // What has been erased comes back as a whole, or not at all.
+  for (int i = 0; i < 30; ++i) write(i);
+  EXPECT_EQ(module_.addAnnotationStr("board", text("", AnnotationToolType::eraser_line, "[]")), WYL_Success);
+  onSdkThread([this] { module_.addAnnotationModule({"second", "ben", 1000, 500, {}}); });
+  for (int i = 0; i < 50; ++i) ASSERT_EQ(write(i, "second"), WYL_Success);
+  EXPECT_EQ(module_.undo("board"), WYL_Error_Invalid_Arg);
+  EXPECT_EQ(countObjects(), 2);
+  module_.clear("second");
+  EXPECT_EQ(module_.undo("board"), WYL_Success);
+  EXPECT_EQ(countObjects(), 33);
 }
 
 TEST_F(AnnotationInternalImpTest, InventedNamesDoNotKeepItBusy) {

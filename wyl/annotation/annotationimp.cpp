@@ -321,10 +321,14 @@ int AnnotationImp::sendPresence(AnnotationObject& object, bool isThere) {
 
 /// All or none of them: what the connection does not take after the first one follows.
 int AnnotationImp::sendPresence(const Objects& objects, bool isThere) {
-  for (const Object& object : objects) {
-    const int result = sendPresence(*object, isThere);
-    if (&object == &objects.front()) WYL_RETURN_IF_FAILED(result);
-    if (result == WYL_Error_Network_Failure) untold_.push_back(object);
+  for (auto object = objects.begin(); object != objects.end(); ++object) {
+    const int result = sendPresence(**object, isThere);
+    if (result == WYL_Error_Network_Failure && object != objects.begin()) {
+      untold_.push_back(*object);
+    } else if (result != WYL_Success) {
+      while (object != objects.begin()) sendPresence(**--object, !isThere);
+      return result;
+    }
   }
   if (!untold_.empty()) tryAgain(kSendUntold, [this] { sendUntold(); });
   return WYL_Success;
