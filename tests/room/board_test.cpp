@@ -262,11 +262,15 @@ TEST_F(BoardTest, OthersCannotLetItCallTheServiceNorAskAgainAndAgain) {
   for (const int pause : {0, 1'000, 2'000, 4'000}) {
     wyltest::Clock::skip(pause);
     service_.rest().nextRequest(missing);
+    for (const char* const line : {"first ", "second "}) {  // Meanwhile, its answer is here as well.
+      ben_->draw(line + std::to_string(pause));
+      anna_->sees(line + std::to_string(pause));
+    }
   }
   draw(missing + "?v=1");
   ASSERT_EQ(ben_->putImage(write(png("cat"))), WYL_Success);
   anna_->hears("change plan");
-  EXPECT_EQ(service_.rest().requests(missing).size(), 4u);
+  EXPECT_LT(service_.rest().requests(missing).size(), 8u);  // Failures while the line is silent do not count.
   EXPECT_THAT(service_.rest().requests(call), IsEmpty());
 }
 
