@@ -3,7 +3,7 @@
 
 #include "wyl/export.h"
 
-/// Result codes of every call and callback, usable from C and C++. 0 is success, codes from 1001 are raised by the kit,
+/// Result codes of every call and callback, usable from C and C++. 0 is success, codes from 1000 are raised by the kit,
 /// codes from 401 to 810 come from the service. `qelv::wyl::IWYLEngine::getErrorMessage` gives their English text.
 
 #ifdef __cplusplus
@@ -14,6 +14,7 @@ WYL_API extern const int WYL_Success;              /* 0 */
 WYL_API extern const int WYL_Error_NoNativeobject; /* 999: a wrapper object has no native object behind it */
 
 /* Raised by the kit. */
+WYL_API extern const int WYL_Error_General;                    /* 1000: of boards, drawings and pictures */
 WYL_API extern const int WYL_Failture;                         /* 1001 */
 WYL_API extern const int WYL_Error_Not_Initialized;            /* 1002 */
 WYL_API extern const int WYL_Error_Already_Initialized;        /* 1003 */

@@ -9,6 +9,7 @@
   RESULT(1080, WYL_Error_Importer_Video_Failure, "")                                                 \
   RESULT(1081, WYL_Error_Importer_Audio_Failure, "")                                                 \
   RESULT(1082, WYL_Error_Importer_BeKicked, "")                                                      \
+  RESULT(1000, WYL_Error_General, "general failure")                                                 \
   RESULT(1001, WYL_Failture, "function logic failed")                                                \
   RESULT(1002, WYL_Error_Not_Initialized, "instance is not initialized")                             \
   RESULT(1003, WYL_Error_Already_Initialized, "instance is already initialized")                     \
