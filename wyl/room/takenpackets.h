@@ -10,14 +10,13 @@
 
 namespace rtcimp {
 
-/// The packets of participants that have come lately. What somebody had sent on a connection that fell silent is sent
-/// again on the next one, and comes twice when the service has only stood still meanwhile.
+/// What participants have said lately. Whose connection falls silent says it again on the next one, and it comes twice
+/// when the service has only stood still meanwhile.
 class TakenPackets {
  public:
   /// False for one that came before. Those without a number always count as new.
   bool add(const room_pdu::Packet& packet);
 
-  /// The room is entered anew: the service tells again what there is.
   void clear();
 
  private:
