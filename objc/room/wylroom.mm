@@ -138,10 +138,13 @@ NSInteger enter(WYLRoomParts& parts, const Join& join) {
 }
 
 - (instancetype)initWithRoomID:(NSString*)roomId {
+  if ([roomId length] == 0) NSLog(@"roomID nil arguments not allowed");
+  return [self initWithNative:[roomId length] > 0 ? IRoom::obtain(toCpp(roomId)) : nullptr];
+}
+
+- (instancetype)initWithNative:(IRoom*)native {
   self = [super init];
-  IRoom* const native = [roomId length] > 0 ? IRoom::obtain(toCpp(roomId)) : nullptr;
   if (!native) {
-    if ([roomId length] == 0) NSLog(@"roomID nil arguments not allowed");
     [self release];
     return nil;
   }
