@@ -3,9 +3,18 @@
 
 #import <AppKit/AppKit.h>
 
-#include "wyl/export.h"
+#import "wyl/objc/colorpickerview.h"
 
-@class ColorPickerView;
+@class ToolView;
+
+@protocol ToolViewDelegate <NSObject>
+/// The user has chosen a tool, by its Chinese name, a colour or a line width, or has opened or closed the strip.
+- (void)toolView:(ToolView*)tools
+        selTitle:(NSString*)title
+        selColor:(NSColor*)color
+       lineWidth:(NSInteger)lineWidth
+          isOpen:(BOOL)isOpen;
+@end
 
 /// A tool in the strip.
 WYL_API
@@ -17,35 +26,37 @@ WYL_API
   NSString* displayTitle_;
 }
 @property(nonatomic, assign) BOOL isSel;
-@property(nonatomic, copy) NSString* title;  ///< Its Chinese name, also where another is shown.
+@property(nonatomic, copy) NSString* title;  ///< Its Chinese name, which is its name also where another is shown.
 @property(nonatomic, copy) NSString* icon;
 @property(nonatomic, copy) NSString* displayTitle;
+
+/// Everything that a `WYLCanvasView` can draw with. The strip has the most common ones, unless `toolArr` is set.
++ (NSArray*)allTools;
 @end
 
 /// The tools to draw with, for a `WYLCanvasView`: a round button that opens and closes a strip. Its titles are Chinese,
 /// or English when the user default "App_Language_Switch_Key" is "en".
 WYL_API
-@interface ToolView : NSView {
+@interface ToolView : NSView <ColorPickerViewDelegate> {
  @private
   struct ToolViewParts* parts_;
 }
-@property(nonatomic, retain) ColorPickerView* colorPicker;
-@property(nonatomic, assign) NSView* showView;  ///< Weak.
-@property(nonatomic, retain) NSArray* toolArr;  ///< `ToolModel`
+@property(nonatomic, assign) id<ToolViewDelegate> delegate;  ///< Weak. A canvas that gets the tools becomes it.
+@property(nonatomic, assign) NSView* showView;               ///< Weak.
+@property(nonatomic, retain) ColorPickerView* colorPicker;   ///< Opens with the colour; made when none is set.
+@property(nonatomic, retain) NSArray* toolArr;               ///< `ToolModel`
 @property(nonatomic, retain) NSColor* selColor;
 @property(nonatomic, copy) NSString* selTitle;
 @property(nonatomic, assign) NSInteger lineWidth;
 
 /// Adds itself to `view`.
 - (instancetype)initWithFrame:(NSRect)frame showInView:(NSView*)view isSelfBoard:(BOOL)isSelfBoard;
+/// Opens or closes the strip.
 - (void)popTool:(id)sender;
 - (void)openTool;
+/// Closes the choice of colours.
 - (void)resetSubviews;
 
-#ifdef __BLOCKS__
-/// A block on this platform does not keep alive what it uses.
-- (void)handleToolSelectIndex:(void (^)(NSString* title, NSColor* color, NSInteger lineWidth, BOOL isOpen))block;
-#endif
 @end
 
 #endif  // WYL_OBJC_TOOLVIEW_H_

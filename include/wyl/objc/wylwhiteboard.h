@@ -64,19 +64,16 @@ WYL_API
 
 - (WYLAnnotaion*)getAnnotation;
 
-#ifdef __cplusplus
-@property(nonatomic, readonly) qelv::wyl::IMWhiteboard* native;  ///< Its listener is this object's.
-#endif
-@end
-
-/// The views of boards.
-@interface WYLWhiteboard (WYLCanvasView)
-@property(nonatomic, assign) WYLCanvasView* canvasView;  ///< Weak.
-
-/// Shows a board, and lets the user draw on it. 1001 without a view.
+/// What was attached last. Weak.
+@property(nonatomic, assign) WYLCanvasView* canvasView;
+/// Shows a board in a view, and lets the user draw on it. 1001 without a view.
 - (NSInteger)attachView:(WYLCanvasView*)view boardInfo:(WYLWhiteboardInfo*)board;
 /// Removes the view's tool bar.
 - (NSInteger)dettachView:(WYLCanvasView*)view boardId:(NSString*)boardId;
+
+#ifdef __cplusplus
+@property(nonatomic, readonly) qelv::wyl::IMWhiteboard* native;  ///< Its listener is this object's.
+#endif
 @end
 
 #endif  // WYL_OBJC_WYLWHITEBOARD_H_

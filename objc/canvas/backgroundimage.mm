@@ -1,0 +1,50 @@
+#include "objc/canvas/backgroundimage.h"
+
+#include <utility>
+
+#include "objc/platform/dispatch.h"
+#include "objc/platform/strong.h"
+#include "objc/values/text.h"
+
+namespace canvas {
+
+using rtcbase::RtHttpRequest;
+
+namespace {
+
+std::shared_ptr<RtHttpRequest> requestFor(const std::string& address, NSURL* url) {
+  const bool isSecure = [[url scheme] isEqual:@"https"];
+  const size_t path = address.find('/', address.find("://") + 3);
+  const std::shared_ptr<RtHttpRequest> request = RtHttpRequest::Create("wylsdk");
+  request->set_secure(isSecure);
+  request->set_host(values::toCpp([url host]));
+  request->set_port([url port] ? [[url port] intValue] : isSecure ? 443 : 80);
+  request->set_path(path == std::string::npos ? "/" : address.substr(path));
+  return request;
+}
+
+}  // namespace
+
+void BackgroundImage::load(const std::string& source, std::function<void(NSImage*)> show) {
+  if (source == source_) return;
+  source_ = source;
+  show_.reset();
+  request_.reset();
+  if (source.empty()) return show(nil);
+  NSString* const place = values::toObjC(source);
+  NSURL* const url = [NSURL URLWithString:place];
+  if (![url host]) return show([[[NSImage alloc] initWithContentsOfFile:place] autorelease]);
+
+  show_ = std::make_shared<std::function<void(NSImage*)>>(std::move(show));
+  request_ = requestFor(source, url);
+  request_->start([waiting = std::weak_ptr(show_)](RtHttpRequest* finished) {
+    if (!finished->isSuccessful()) return;
+    dispatch_async(dispatch_get_main_queue(), [waiting, bytes = finished->response()] {
+      const auto shown = waiting.lock();
+      NSData* const data = [NSData dataWithBytes:bytes.data() length:bytes.size()];
+      if (shown) (*shown)([[[NSImage alloc] initWithData:data] autorelease]);
+    });
+  });
+}
+
+}  // namespace canvas

@@ -1,0 +1,22 @@
+#ifndef OBJC_CANVAS_BOARDS_H_
+#define OBJC_CANVAS_BOARDS_H_
+
+#import "wyl/objc/wylcanvasview.h"
+
+// What the modules of boards and the views that show them know of each other.
+
+@interface WYLAnnotaion (Canvas)
+// Canvases are told what others draw, before the delegate. They are held weakly.
+- (void)addCanvas:(WYLCanvasView*)canvas;
+- (void)removeCanvas:(WYLCanvasView*)canvas;
+/// A board has another size or background.
+- (void)showBoard:(WYLWhiteboardInfo*)board;
+@end
+
+@interface WYLCanvasView (Boards)
+/// The own user has changed what is drawn on a board.
+- (void)onOwnChange:(NSString*)boardId;
+- (void)onUpdateBoard:(WYLWhiteboardInfo*)board;
+@end
+
+#endif  // OBJC_CANVAS_BOARDS_H_
