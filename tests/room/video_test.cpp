@@ -196,6 +196,12 @@ TEST_F(VideoCallTest, WhoWatchesInASmallWindowGetsASmallPicture) {
   ASSERT_EQ(ben_->video().changeSubscribedVideoQuality(camera.id, VideoQuality::low), WYL_Success);
   anna_->hears("onCameraCapabilityNotify " + camera.id + " 320 180 12");
   view.next([](const View::Picture& picture) { return picture.width <= 320; }, "small picture");
+
+  for (int i = 0; i < 30; ++i) view.next();  // The link has settled.
+  ASSERT_EQ(ben_->video().changeSubscribedVideoQuality(camera.id, VideoQuality::high), WYL_Success);
+  int small = 0;
+  while (view.next().width < 1280) ++small;
+  EXPECT_LT(small, 150) << "at 15 a second";
 }
 
 class CodecTest : public VideoCallTest, public testing::WithParamInterface<VideoCodec> {};

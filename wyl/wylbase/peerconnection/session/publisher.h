@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "wyl/thread/postedtasks.h"
 #include "wyl/wylbase/peerconnection/session/sessioncontext.h"
 #include "wyl/wylbase/peerconnection/session/streamtaskmanager.h"
 #include "wyl/wylbase/peerconnection/session/videobitrates.h"
@@ -79,6 +80,9 @@ class Publisher final : public Publications, private StreamTaskManager::Executor
   void withdraw(StreamResource& resource);
   /// Tells the calls that wait for the media to be published.
   void answerCalls(StreamResource& resource, int result) const;
+  /// To what viewers need now.
+  void resize(StreamResource& resource) const;
+  void enlarge(const Resource& resource, int looks);
 
   /// Published, or on the way to it.
   static bool isUnderWay(const StreamResource& resource);
@@ -90,6 +94,7 @@ class Publisher final : public Publications, private StreamTaskManager::Executor
   std::map<std::string, BitrateLimits> earlyLimits_;  // By device id. They wait for the media to be published.
   qelv::wyl::VideoCodec codec_ = qelv::wyl::VideoCodec::vp8;
   bool isSimulcastEnabled_ = false;
+  PostedTasks tasks_;
 };
 
 }  // namespace rtcimp
