@@ -259,9 +259,9 @@ TEST_F(VideoCallTest, AVideoFromHardwareIsSeen) {
 /// Feeds a video that is encoded already, with a key frame each second, until its end.
 class Player {
  public:
-  Player()
+  explicit Player(int width = wyltest::GreyVideo::kWidth, int height = wyltest::GreyVideo::kHeight)
       : capturer(FakeVideoCapturer::Create(nullptr, qelv::wyl::FourCC::H264, /*isScreen=*/false)),
-        thread_([this](const std::stop_token& end) { play(end); }) {}
+        thread_([=, this](const std::stop_token& end) { play(end, width, height); }) {}
   ~Player() {
     thread_ = {};
     FakeVideoCapturer::Destroy(capturer);
@@ -271,11 +271,11 @@ class Player {
   FakeVideoCapturer* const capturer;
 
  private:
-  void play(const std::stop_token& end) {
-    wyltest::GreyVideo video("H264");
+  void play(const std::stop_token& end, int width, int height) {
+    wyltest::GreyVideo video("H264", /*hardware=*/nullptr, width, height);
     for (int i = 0; !end.stop_requested(); ++i) {
       const webrtc::EncodedImage picture = video.next(kBrightness, /*isKeyFrame=*/i % 30 == 0);
-      capturer->inputEncodedFrame(0, video.kWidth, video.kHeight, picture.data(), picture.size());
+      capturer->inputEncodedFrame(0, width, height, picture.data(), picture.size());
       std::this_thread::sleep_for(std::chrono::milliseconds(33));
     }
   }
@@ -308,6 +308,25 @@ TEST_F(VideoCallTest, AnEncodedVideoIsSeenInACallOfAnotherCodec) {
   view.forget();
   view.next(isBright, "bright picture after a time without");
   ben_->video().unregisterEncodedFrameListener(camera.id);
+}
+
+TEST_F(VideoCallTest, AnEncodedVideoComesBackAfterMutingWhereCamerasHaveSeveralSizes) {
+  ASSERT_EQ(IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_enable_simulcast, "true"), WYL_Success);
+  Person carla("carla");
+  const Player player(1280, 720);
+  Camera camera;
+  camera.id = "carla_film";
+  ASSERT_EQ(carla.video().publishLocalCamera(camera, player.capturer), WYL_Success);
+  View view;
+  watch(camera.id, view);
+  const auto isBright = [](const View::Picture& picture) { return picture.brightness > 150; };
+  view.next(isBright, "bright picture");
+
+  ASSERT_EQ(carla.video().muteLocalCamera(camera.id), WYL_Success);
+  view.next([](const View::Picture& picture) { return picture.brightness < 25; }, "dark picture");
+  view.forget();
+  ASSERT_EQ(carla.video().unmuteLocalCamera(camera.id), WYL_Success);
+  for (int i = 0; i < 30; ++i) view.next(isBright, "bright picture");
 }
 
 TEST_F(VideoCallTest, PicturesComeBackAfterAllWasLost) {

@@ -19,13 +19,16 @@ class GreyVideo : private webrtc::EncodedImageCallback {
  public:
   static constexpr int kWidth = 320, kHeight = 240;
 
-  explicit GreyVideo(const std::string& codec, std::unique_ptr<webrtc::VideoEncoderFactory> hardware = nullptr)
-      : factory_(rtcimp::CreateVideoEncoderFactory(std::move(hardware))),
+  explicit GreyVideo(const std::string& codec, std::unique_ptr<webrtc::VideoEncoderFactory> hardware = nullptr,
+                     int width = kWidth, int height = kHeight)
+      : width_(width),
+        height_(height),
+        factory_(rtcimp::CreateVideoEncoderFactory(std::move(hardware))),
         encoder_(factory_->CreateVideoEncoder(webrtc::SdpVideoFormat(codec))) {
     webrtc::VideoCodec settings;
     settings.codecType = webrtc::PayloadStringToCodecType(codec);
-    settings.width = kWidth;
-    settings.height = kHeight;
+    settings.width = width;
+    settings.height = height;
     settings.maxFramerate = 30;
     settings.startBitrate = 500;
     encoder_->RegisterEncodeCompleteCallback(this);
@@ -34,9 +37,9 @@ class GreyVideo : private webrtc::EncodedImageCallback {
   }
 
   webrtc::EncodedImage next(int brightness, bool isKeyFrame = false) {
-    const auto picture = webrtc::I420Buffer::Create(kWidth, kHeight);
+    const auto picture = webrtc::I420Buffer::Create(width_, height_);
     webrtc::I420Buffer::SetBlack(picture.get());
-    std::fill_n(picture->MutableDataY(), picture->StrideY() * kHeight, static_cast<uint8_t>(brightness));
+    std::fill_n(picture->MutableDataY(), picture->StrideY() * height_, static_cast<uint8_t>(brightness));
     const std::vector<webrtc::VideoFrameType> types = {isKeyFrame ? webrtc::VideoFrameType::kVideoFrameKey
                                                                   : webrtc::VideoFrameType::kVideoFrameDelta};
     const uint32_t time = ++pictures_ * 3000;
@@ -51,6 +54,7 @@ class GreyVideo : private webrtc::EncodedImageCallback {
     return Result(Result::OK);
   }
 
+  const int width_, height_;
   const std::unique_ptr<webrtc::VideoEncoderFactory> factory_;
   const std::unique_ptr<webrtc::VideoEncoder> encoder_;
   webrtc::EncodedImage last_;

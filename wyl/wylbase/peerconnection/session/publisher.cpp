@@ -251,7 +251,8 @@ void Publisher::describe(StreamResource& resource, webrtc::SessionDescriptionInt
   const MediaId& media = resource.mediaId;
   const bool isAudio = media.type == MediaType::audio;
   const PublishVideoOptions& options = resource.publishOptions;
-  const bool hasSizes = codec_ != VideoCodec::h265;  // Encoding H.265 several times costs too much.
+  // It costs too much to encode H.265 several times, and nobody can scale what comes encoded.
+  const bool hasSizes = codec_ != VideoCodec::h265 && resource.changeCaptureQuality;
   if (hasSizes && isSimulcastEnabled_ && media.type == MediaType::video && !options.hasAssist1() &&
       !options.hasAssist2()) {
     const CameraCapability size = options.getStreamCapability(StreamType::main);
