@@ -310,6 +310,27 @@ TEST_F(VideoCallTest, AnEncodedVideoIsSeenInACallOfAnotherCodec) {
   ben_->video().unregisterEncodedFrameListener(camera.id);
 }
 
+TEST_F(VideoCallTest, AFedCameraAndARealOneTakeTurns) {
+  const Player player;
+  Camera fed;
+  fed.id = "anna_film";
+  const std::string real = anna_->cameras[0].id;
+  ASSERT_EQ(anna_->video().publishLocalCamera(fed, player.capturer), WYL_Success);
+  View view;
+  watch(fed.id, view);
+  const auto isFed = [](const View::Picture& picture) {
+    return std::abs(picture.brightness - Player::kBrightness) < 8;
+  };
+  for (int turn = 0; turn < 2; ++turn) {
+    view.next(isFed, "fed picture");
+    ASSERT_EQ(anna_->video().switchLocalCamera(fed.id, real), WYL_Success);
+    view.next([&](const View::Picture& picture) { return !isFed(picture); }, "picture of the camera");
+    view.forget();
+    ASSERT_EQ(anna_->video().switchLocalCamera(real, fed.id), WYL_Success);
+  }
+  view.next(isFed, "fed picture");
+}
+
 TEST_F(VideoCallTest, AnEncodedVideoComesBackAfterMutingWhereCamerasHaveSeveralSizes) {
   ASSERT_EQ(IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_enable_simulcast, "true"), WYL_Success);
   Person carla("carla");

@@ -68,7 +68,9 @@ Camera OwnCameras::getDefaultCamera() {
   return camera ? *camera : Camera();
 }
 
-int OwnCameras::preview(const Camera& camera, IVideoRender* render) { return preview(camera, render, VideoInput()); }
+int OwnCameras::preview(const Camera& camera, IVideoRender* render) {
+  return preview(camera, render, fedTo(camera.id));
+}
 
 int OwnCameras::preview(const Camera& camera, IVideoRender* render, const VideoInput& input) {
   Camera* const known = video_.cameras.findLocalCamera(camera.id);
@@ -109,7 +111,7 @@ int OwnCameras::unpreview(const std::string& deviceId) {
   return video.unpreviewMedia(media);
 }
 
-int OwnCameras::publish(const Camera& camera) { return publish(camera, VideoInput()); }
+int OwnCameras::publish(const Camera& camera) { return publish(camera, fedTo(camera.id)); }
 
 int OwnCameras::publish(const Camera& camera, const VideoInput& input) {
   Camera* const known = video_.cameras.findLocalCamera(camera.id);
@@ -148,13 +150,13 @@ int OwnCameras::preview(const Camera& camera, const FakeVideoCapturer* capturer,
   const auto input = VideoCapturerProxy::Find(capturer);
   if (!input) return WYL_Error_Not_Found;
   Camera fed = camera;
-  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, input->encodedCodec()));
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, input));
   return preview(fed, render, {.capturer = input, .source = nullptr});
 }
 
 int OwnCameras::preview(const Camera& camera, webrtc::VideoTrackSourceInterface* source, IVideoRender* render) {
   Camera fed = camera;
-  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, std::nullopt));
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, nullptr));
   return preview(fed, render, inputOf(source));
 }
 
@@ -162,21 +164,22 @@ int OwnCameras::publish(const Camera& camera, const FakeVideoCapturer* capturer)
   const auto input = VideoCapturerProxy::Find(capturer);
   if (!input) return WYL_Error_Not_Found;
   Camera fed = camera;
-  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, input->encodedCodec()));
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, input));
   return publish(fed, {.capturer = input, .source = nullptr});
 }
 
 int OwnCameras::publish(const Camera& camera, webrtc::VideoTrackSourceInterface* source) {
   Camera fed = camera;
-  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, std::nullopt));
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, nullptr));
   return publish(fed, inputOf(source));
 }
 
-/// Enters the camera whose pictures the application feeds, and tells the room when it is a new one.
-int OwnCameras::UpdateFakeCameraDevice(Camera& camera, std::optional<qelv::wyl::VideoCodec> encoded) {
+int OwnCameras::UpdateFakeCameraDevice(Camera& camera, const std::shared_ptr<VideoCapturerProxy>& capturer) {
   WYL_RETURN_IF_FAILED(UserIdIsInvalid(camera.id));
   if (video_.room.isOfOthers(camera.id)) return WYL_Error_Invalid_Arg;
   if (camera.deviceQualities.optionset == 0) camera.deviceQualities.setCapabilities(GetCapabilityTable());
+  fed_[camera.id] = capturer;
+  const auto encoded = capturer ? capturer->encodedCodec() : std::nullopt;
   if (encoded && camera.publishedQualities.optionset == 0) {
     camera.publishedQualities.setStreamOptions(StreamType::main, VideoQuality::high, *encoded);
   }
@@ -185,6 +188,11 @@ int OwnCameras::UpdateFakeCameraDevice(Camera& camera, std::optional<qelv::wyl::
     NotifyCameraPlugin(camera);
   }
   return WYL_Success;
+}
+
+VideoInput OwnCameras::fedTo(const std::string& deviceId) const {
+  const auto fed = fed_.find(deviceId);
+  return {.capturer = fed != fed_.end() ? fed->second.lock() : nullptr, .source = nullptr};
 }
 
 void OwnCameras::SwitchDefaultCameraIfNeeded(const std::string& deviceId) {
@@ -197,6 +205,10 @@ void OwnCameras::SwitchDefaultCameraIfNeeded(const std::string& deviceId) {
 int OwnCameras::unpublish(const std::string& deviceId) {
   const Camera* const camera = video_.cameras.findLocalCamera(deviceId);
   return camera ? video_.room.streams().publications().unpublishMedia(mediaOf(*camera)) : WYL_Error_Not_Found;
+}
+
+int OwnCameras::switchTo(const std::string& fromId, const std::string& toId) {
+  return switchTo(fromId, toId, fedTo(toId));
 }
 
 int OwnCameras::switchTo(const std::string& fromId, const std::string& toId, const VideoInput& input) {
@@ -221,7 +233,7 @@ int OwnCameras::switchTo(const std::string& fromId, const std::string& toId, con
 int OwnCameras::switchTo(const Camera& from, const Camera& to, webrtc::VideoTrackSourceInterface* source) {
   if (!video_.cameras.findLocalCamera(from.id)) return WYL_Error_Not_Found;
   Camera fed = to;
-  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, std::nullopt));
+  WYL_RETURN_IF_FAILED(UpdateFakeCameraDevice(fed, nullptr));
   return switchTo(from.id, to.id, inputOf(source));
 }
 

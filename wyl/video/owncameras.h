@@ -2,6 +2,7 @@
 #define WYL_VIDEO_OWNCAMERAS_H_
 
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -11,6 +12,8 @@
 #include "wyl/video/videocontext.h"
 
 namespace rtcimp {
+
+class VideoCapturerProxy;
 
 /// The cameras of this machine in a room: looked at, published, exchanged. On "SDKThread".
 class OwnCameras {
@@ -31,7 +34,7 @@ class OwnCameras {
   int publish(const Camera& camera, const qelv::wyl::FakeVideoCapturer* capturer);
   int publish(const Camera& camera, webrtc::VideoTrackSourceInterface* source);
   int unpublish(const std::string& deviceId);
-  int switchTo(const std::string& fromId, const std::string& toId, const VideoInput& input = {});
+  int switchTo(const std::string& fromId, const std::string& toId);
   int switchTo(CameraType type);
   int switchTo(const Camera& from, const Camera& to, webrtc::VideoTrackSourceInterface* source);
   int mute(const std::string& deviceId, bool mute);
@@ -61,8 +64,12 @@ class OwnCameras {
 
   int preview(const Camera& camera, qelv::wyl::IVideoRender* render, const VideoInput& input);
   int publish(const Camera& camera, const VideoInput& input);
-  /// Completes a camera that the application brings itself, enters it, and tells the room of a new one.
-  int UpdateFakeCameraDevice(Camera& camera, std::optional<qelv::wyl::VideoCodec> encoded);
+  int switchTo(const std::string& fromId, const std::string& toId, const VideoInput& input);
+  /// Completes a camera that the application brings itself, enters it, and tells the room of a new one. The capturer is
+  /// null when its pictures come from a source.
+  int UpdateFakeCameraDevice(Camera& camera, const std::shared_ptr<VideoCapturerProxy>& capturer);
+  /// What the application feeds as that camera; nothing for a device.
+  VideoInput fedTo(const std::string& deviceId) const;
 
   MediaId mediaOf(const Camera& camera) const;
   bool isPublished(const MediaId& media) const;
@@ -75,6 +82,7 @@ class OwnCameras {
   void tellSwitch(CameraType type) const;
 
   const VideoContext& video_;
+  std::map<std::string, std::weak_ptr<VideoCapturerProxy>> fed_;  // By device id.
   int keepStreamTimeout_ = 0;
 };
 

@@ -51,9 +51,13 @@ bool makeLocalTracks(const SessionContext& session, StreamResource& resource, co
   }
   resource.tracks = std::move(tracks);
   resource.publishOptions = made;
+  setInput(resource, input);
+  return true;
+}
+
+void setInput(StreamResource& resource, const VideoInput& input) {
   resource.isFed = input.capturer || input.source;
   resource.changeCaptureQuality = !std::dynamic_pointer_cast<VideoCapturerEncoded>(input.capturer);
-  return true;
 }
 
 void replaceTrack(StreamResource& resource, StreamType stream, MediaTrack track) {

@@ -16,6 +16,9 @@ MediaTrack makeLocalTrack(const SessionContext& session, const MediaId& media, q
 bool makeLocalTracks(const SessionContext& session, StreamResource& resource,
                      const qelv::wyl::PublishVideoOptions& options, const VideoInput& input);
 
+/// What follows for a media from where its pictures come.
+void setInput(StreamResource& resource, const VideoInput& input);
+
 /// Goes on with another track in the stream that was sent before, which nobody at the other end notices.
 void replaceTrack(StreamResource& resource, qelv::wyl::StreamType stream, MediaTrack track);
 

@@ -67,7 +67,7 @@ int LocalVideoControl::switchLocalMedia(const MediaId& from, const MediaId& to, 
     if (tracks[i]) replaceTrack(*resource, static_cast<StreamType>(i), std::move(tracks[i]));
   }
   resource->publishOptions = options;
-  resource->isFed = input.capturer || input.source;
+  setInput(*resource, input);
   resource->LimitFrameRates();
   if (other && other->isPreview()) resource->setPreview(true);
   session_.resources.Rename(resource, to);
