@@ -331,23 +331,38 @@ TEST_F(VideoCallTest, AFedCameraAndARealOneTakeTurns) {
   view.next(isFed, "fed picture");
 }
 
-TEST_F(VideoCallTest, AnEncodedVideoComesBackAfterMutingWhereCamerasHaveSeveralSizes) {
+TEST_F(VideoCallTest, AnEncodedVideoIsSeenWhereCamerasHaveSeveralSizes) {
+  constexpr auto kCodec = static_cast<int32_t>(VideoCodec::h264);
+  ASSERT_EQ(IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_codec_priority, &kCodec), WYL_Success);
   ASSERT_EQ(IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_enable_simulcast, "true"), WYL_Success);
   Person carla("carla");
   const Player player(1280, 720);
-  Camera camera;
-  camera.id = "carla_film";
-  ASSERT_EQ(carla.video().publishLocalCamera(camera, player.capturer), WYL_Success);
-  View view;
-  watch(camera.id, view);
-  const auto isBright = [](const View::Picture& picture) { return picture.brightness > 150; };
-  view.next(isBright, "bright picture");
+  Camera film, camera = carla.cameras[0];
+  film.id = "carla_film";
+  camera.publishedQualities.setStreamOptions(StreamType::main, {1280, 720, 15}, VideoCodec::h264);
+  const auto showsTheFilm = [](View& view) {
+    view.forget();
+    const auto isBright = [](const View::Picture& picture) { return picture.brightness > 150; };
+    for (int i = 0; i < 30; ++i) view.next(isBright, "bright picture");
+  };
 
-  ASSERT_EQ(carla.video().muteLocalCamera(camera.id), WYL_Success);
+  ASSERT_EQ(carla.video().publishLocalCamera(film, player.capturer), WYL_Success);
+  View view;
+  watch(film.id, view);
+  showsTheFilm(view);
+  ASSERT_EQ(carla.video().muteLocalCamera(film.id), WYL_Success);
   view.next([](const View::Picture& picture) { return picture.brightness < 25; }, "dark picture");
-  view.forget();
-  ASSERT_EQ(carla.video().unmuteLocalCamera(camera.id), WYL_Success);
-  for (int i = 0; i < 30; ++i) view.next(isBright, "bright picture");
+  ASSERT_EQ(carla.video().unmuteLocalCamera(film.id), WYL_Success);
+  showsTheFilm(view);
+  ASSERT_EQ(carla.video().unpublishLocalCamera(film.id), WYL_Success);
+  carla.hears("onUnpublishLocalResult 0 " + film.id);
+
+  ASSERT_EQ(carla.video().publishLocalCamera(camera), WYL_Success);
+  View other;
+  watch(camera.id, other);
+  other.next();
+  ASSERT_EQ(carla.video().switchLocalCamera(camera.id, film.id), WYL_Success);
+  showsTheFilm(other);
 }
 
 TEST_F(VideoCallTest, PicturesComeBackAfterAllWasLost) {

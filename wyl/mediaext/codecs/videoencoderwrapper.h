@@ -50,6 +50,7 @@ class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::E
   float lossRate_ = 0;
   int64_t roundTripMs_ = 0;
 
+  bool hasSizes_ = false;      // The same picture is sent in several ones.
   bool isPassing_ = false;     // The last picture was encoded already.
   bool needsKeyFrame_ = true;  // Without one, the other end can do nothing with what comes.
   uint32_t lastNumber_ = 0;    // Of the encoded pictures.
