@@ -10,9 +10,9 @@ int delayAfterTenSeconds(rtcimp::Lateness& lateness, int64_t startMs, int lateMs
   for (int i = 0; i < 1000; ++i) {
     const int64_t nowMs = startMs + 10 * i;
     const auto number = static_cast<uint16_t>(startMs / 10 + i);
-    if (lateMs == 0 || number % 10 != 0) lateness.onPacket(number, /*isRepair=*/false, nowMs);
+    if (lateMs == 0 || number % 10 != 0) lateness.onPacket(number, /*isRepair=*/false, /*isLast=*/true, nowMs);
     const auto repaired = static_cast<uint16_t>(number - lateMs / 10 - 1);
-    if (lateMs > 0 && repaired % 10 == 0) lateness.onPacket(repaired, /*isRepair=*/true, nowMs);
+    if (lateMs > 0 && repaired % 10 == 0) lateness.onPacket(repaired, /*isRepair=*/true, /*isLast=*/true, nowMs);
     if (i % 20 == 0) delayMs = lateness.playoutDelayMs();
   }
   return delayMs;
@@ -29,11 +29,29 @@ TEST(LatenessTest, PicturesWaitAsLongAsRepairsTake) {
   EXPECT_EQ(delayAfterTenSeconds(lateness, 660'000, 0), 0);
 }
 
+TEST(LatenessTest, PicturesOfUnknownPaceDoNotWait) {
+  rtcimp::Lateness lateness;
+  uint16_t number = 0;
+  int64_t nowMs = 1000;
+  const auto picture = [&](bool isWhole) {
+    constexpr int kPackets = 20;
+    for (int i = 1; i <= kPackets; ++i, ++number) {
+      if (isWhole || i != 10) lateness.onPacket(number, /*isRepair=*/false, /*isLast=*/i == kPackets, nowMs);
+    }
+    nowMs += 30;
+    if (!isWhole) lateness.onPacket(number - 11, /*isRepair=*/true, /*isLast=*/false, nowMs);
+  };
+  for (int i = 0; i < 100; ++i) picture(/*isWhole=*/false);
+  EXPECT_EQ(lateness.playoutDelayMs(), 0);
+  picture(/*isWhole=*/true);
+  EXPECT_EQ(lateness.playoutDelayMs(), 45);
+}
+
 TEST(LatenessTest, PacketsThatNeverComeMeanNothingWhenTheirNumbersReturn) {
   rtcimp::Lateness lateness;
   for (int i = 60'000; i < 125'536; ++i) {
     const bool isLost = i < 65'000 && i % 10 == 0;
-    if (!isLost) lateness.onPacket(static_cast<uint16_t>(i), /*isRepair=*/false, 10 * i);
+    if (!isLost) lateness.onPacket(static_cast<uint16_t>(i), /*isRepair=*/false, /*isLast=*/true, 10 * i);
   }
   EXPECT_EQ(delayAfterTenSeconds(lateness, 1'255'360, 0), 0);
 }

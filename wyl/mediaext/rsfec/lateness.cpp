@@ -18,7 +18,7 @@ constexpr int kStepMs = 5;  // Each change costs the media engine something.
 
 }  // namespace
 
-void Lateness::onPacket(uint16_t number, bool isRepair, int64_t nowMs) {
+void Lateness::onPacket(uint16_t number, bool isRepair, bool isLast, int64_t nowMs) {
   const int64_t position = positions_.Unwrap(number);
   const auto missing = missingSince_.find(position);
   const int64_t lateMs = missing == missingSince_.end() ? 0 : nowMs - missing->second;
@@ -29,7 +29,17 @@ void Lateness::onPacket(uint16_t number, bool isRepair, int64_t nowMs) {
     if (packets_.front().lateMs > 0) --latePackets_;
     packets_.pop_front();
   }
-  if (!isRepair) noteMissing(position, nowMs);
+  if (isRepair) return;
+  notePicture(position, isLast);
+  noteMissing(position, nowMs);
+}
+
+void Lateness::notePicture(int64_t position, bool isLast) {
+  if (newest_ && position <= *newest_) return;  // It has been sent again.
+  if (newest_ && position > *newest_ + 1) isWhole_ = false;
+  if (!isLast) return;
+  isPaceKnown_ = isPaceKnown_ || isWhole_;
+  isWhole_ = true;
 }
 
 void Lateness::noteMissing(int64_t position, int64_t nowMs) {
@@ -48,6 +58,7 @@ double Lateness::missingShare() const {
 }
 
 int Lateness::playoutDelayMs() {
+  if (!isPaceKnown_) return 0;
   int neededMs = 0;
   if (packets_.size() > kFewestPackets) {
     std::vector<int> late;

@@ -14,8 +14,8 @@ namespace rtcimp {
 /// wait so that none stops for them.
 class Lateness {
  public:
-  /// `isRepair` is for packets that did not come by themselves.
-  void onPacket(uint16_t number, bool isRepair, int64_t nowMs);
+  /// `isRepair` is for packets that did not come by themselves, `isLast` for the last one of a picture.
+  void onPacket(uint16_t number, bool isRepair, bool isLast, int64_t nowMs);
 
   /// To be asked five times a second: it grows at once and shrinks slowly. 0 while nothing gets lost.
   int playoutDelayMs();
@@ -29,6 +29,7 @@ class Lateness {
     int lateMs;
   };
 
+  void notePicture(int64_t position, bool isLast);
   void noteMissing(int64_t position, int64_t nowMs);
 
   webrtc::SeqNumUnwrapper<uint16_t> positions_;  ///< Numbers return after a while, positions never do.
@@ -37,6 +38,11 @@ class Lateness {
   std::deque<Packet> packets_;  ///< Of the last ten seconds.
   int latePackets_ = 0;         ///< Of these.
   int delayMs_ = 0;
+
+  /// From pictures that come whole by themselves, the media engine learns the pace of a video. Before the first of them
+  /// it would let each wait anew, after the one before.
+  bool isPaceKnown_ = false;
+  bool isWhole_ = false;  ///< The present picture, so far.
 };
 
 }  // namespace rtcimp

@@ -22,7 +22,7 @@ constexpr int64_t kLongestPauseMs = 1'000;
 void RsfecReceiveStream::OnRtpPacket(const webrtc::RtpPacketReceived& packet) {
   const auto sent = toSender_({.number = packet.SequenceNumber(), .time = packet.Timestamp()});
   if (packet.Ssrc() != mediaSsrc_ || (decoder_.Has(sent.number) && !packet.recovered())) return;
-  lateness_.onPacket(packet.SequenceNumber(), packet.recovered(), rtc::TimeMillis());
+  lateness_.onPacket(packet.SequenceNumber(), packet.recovered(), packet.Marker(), rtc::TimeMillis());
   if (packet.recovered()) return;
   webrtc::RtpPacketReceived media(packet);
   media.SetSequenceNumber(sent.number);
