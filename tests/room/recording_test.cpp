@@ -33,11 +33,15 @@ class Recording final : public IMLocalRecord::StreamOut {
   struct Picture {
     int width;
     bool isKeyFrame;
+    uint32_t timestamp;
   };
 
   void forgetPictures() { pictures_.takeAll(); }
   Picture sees(int width) {
     return pictures_.next([=](const Picture& picture) { return picture.width == width; }, "picture");
+  }
+  std::vector<Picture> pictures() const {
+    return pictures_.all([](const Picture&) { return true; });
   }
   void hearsSomebody() {
     sounds_.takeAll();
@@ -58,10 +62,10 @@ class Recording final : public IMLocalRecord::StreamOut {
     bool isLoud;
   };
 
-  void onVideoFrame(const std::string& /*recorderId*/, uint32_t /*timestamp*/, int width, int /*height*/,
-                    bool isKeyFrame, const uint8_t* /*data*/, int length) override {
+  void onVideoFrame(const std::string& /*recorderId*/, uint32_t timestamp, int width, int /*height*/, bool isKeyFrame,
+                    const uint8_t* /*data*/, int length) override {
     EXPECT_GT(length, 0);
-    pictures_.add({width, isKeyFrame});
+    pictures_.add({width, isKeyFrame, timestamp});
   }
   void onAudioFrame(const std::string& recorderId, uint64_t pts, int sampleRate, int channels, const uint8_t* data,
                     unsigned length) override {
@@ -153,6 +157,29 @@ TEST_F(RecordingTest, GoesOnThroughAllThatHappens) {
   EXPECT_EQ(ben_->join(), WYL_Success);
   ben_->hears("onConnectionStatus 5");
   recording.hearsSomebody();
+  EXPECT_EQ(record.stopRecorder(id), WYL_Success);
+
+  const std::vector<Recording::Picture> pictures = recording.pictures();
+  constexpr uint32_t kMinute = 60 * 90'000;
+  for (size_t i = 1; i < pictures.size(); ++i) {
+    EXPECT_LT(pictures[i].timestamp - pictures[i - 1].timestamp, kMinute) << "time goes on";
+  }
+}
+
+TEST_F(RecordingTest, TakesTheLargestOfTheSizesInWhichAnOwnCameraIsSent) {
+  ASSERT_EQ(IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_enable_simulcast, "true"), WYL_Success);
+  const auto carla = join("carla");
+  Camera camera = carla->video().getCameraDevice()->getDefaultCamera();
+  camera.publishedQualities.setStreamOptions(qelv::wyl::StreamType::main, {1280, 720, 15}, qelv::wyl::VideoCodec::vp8);
+  ASSERT_EQ(carla->video().publishLocalCamera(camera), WYL_Success);
+  carla->hears("onPublishLocalResult 0 " + camera.id);
+  Recording recording;
+  std::string id;
+  IMLocalRecord& record = *IMLocalRecord::getLocalRecord(carla->room);
+  ASSERT_EQ(record.createRecorder(&recording, id, /*continueDecode=*/true), WYL_Success);
+  EXPECT_EQ(record.selectVideo4Recorder(id, camera.id), WYL_Success);
+  for (int i = 0; i < 30; ++i) recording.sees(1280);
+  for (const Recording::Picture& picture : recording.pictures()) EXPECT_EQ(picture.width, 1280);
   EXPECT_EQ(record.stopRecorder(id), WYL_Success);
 }
 

@@ -30,7 +30,11 @@ class EncodedFrameProxy final : public EncodedVideo::Sink,
   bool needsKeyFrame() const override { return needsKeyFrame_; }
 
  private:
+  uint32_t steady(uint32_t timestamp);
+
   bool needsKeyFrame_ = true;
+  uint32_t offset_ = 0, told_ = 0;  // Of time stamps.
+  int64_t toldAt_ = 0;
   const std::shared_ptr<std::atomic<int>> posted_ = std::make_shared<std::atomic<int>>(0);
 };
 
