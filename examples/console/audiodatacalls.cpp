@@ -12,8 +12,8 @@ namespace {
 
 /// Hands a new file to `call`. When that succeeds, `current` is the new one; the former is not written any more.
 template <typename Call>
-int writeTo(const std::string& path, std::unique_ptr<WavFile>& current, Call call) {
-  auto next = std::make_unique<WavFile>(path, printCut);
+int writeTo(const std::string& path, WavFile::Clock clock, std::unique_ptr<WavFile>& current, Call call) {
+  auto next = std::make_unique<WavFile>(path, printCut, clock);
   if (!next->isOpen()) return WYL_Error_Invalid_Arg;
   const int result = call(next.get());
   if (result == WYL_Success) current = std::move(next);
@@ -28,7 +28,7 @@ void RoomCalls::addAudioDataCalls() {
 
   add("registerPCMDataListener USER FILE [RATE] [CHANNELS]", "writes the voice of a participant to a WAV file",
       &IMAudio::getAudio, [=, this](IMAudio& m, const Arguments& a) {
-        return writeTo(a[1], voices_[a[0]], [&](WavFile* file) {
+        return writeTo(a[1], WavFile::Clock::milliseconds, voices_[a[0]], [&](WavFile* file) {
           return m.registerPCMDataListener(a[0], file, rateOf(a[2]), channelsOf(a[3]));
         });
       });
@@ -41,7 +41,7 @@ void RoomCalls::addAudioDataCalls() {
       "writes everybody's voices to a WAV file; without one, ends that", &IMAudio::getAudio,
       [=, this](IMAudio& m, const Arguments& a) {
         if (!a[0].empty()) {
-          return writeTo(a[0], mix_,
+          return writeTo(a[0], WavFile::Clock::nanoseconds, mix_,
                          [&](WavFile* file) { return m.setMixerDataListener(file, rateOf(a[1]), channelsOf(a[2])); });
         }
         const int result = m.setMixerDataListener(nullptr);
@@ -50,7 +50,7 @@ void RoomCalls::addAudioDataCalls() {
       });
   add("selectUser4Export USER FILE RATE CHANNELS", "exports the voice of a participant to a WAV file",
       &IAudioExport::getAudioExport, [this](IAudioExport& e, const Arguments& a) {
-        return writeTo(a[1], exported_, [&](WavFile* file) {
+        return writeTo(a[1], WavFile::Clock::milliseconds, exported_, [&](WavFile* file) {
           e.setListener(file);
           const int result = e.selectUser4Export(a[0], number(a[2]), number(a[3]));
           if (result != WYL_Success) e.setListener(exported_.get());

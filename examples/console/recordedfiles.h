@@ -12,7 +12,7 @@
 class RecordedFiles final : public qelv::wyl::IMLocalRecord::StreamOut {
  public:
   RecordedFiles(const std::string& videoPath, const std::string& soundPath, GrowingFile::WhenCut whenCut)
-      : video_(videoPath, whenCut), sound_(soundPath, whenCut) {}
+      : video_(videoPath, whenCut), sound_(soundPath, whenCut, WavFile::Clock::nanoseconds) {}
 
   bool isOpen() const { return video_.isOpen() && sound_.isOpen(); }
 

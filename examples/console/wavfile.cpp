@@ -1,5 +1,7 @@
 #include "wavfile.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr uint32_t kHeaderSize = 44, kMost = UINT32_MAX - kHeaderSize;
@@ -10,10 +12,14 @@ void write(std::ostream& file, uint32_t value, int bytes) {
 
 }  // namespace
 
-void WavFile::onAudioData(const std::string& /*userId*/, uint64_t /*pts*/, int sampleRate, int channels,
+void WavFile::onAudioData(const std::string& /*userId*/, uint64_t pts, int sampleRate, int channels,
                           const uint8_t* data, unsigned len) {
   const auto rate = static_cast<uint32_t>(sampleRate);
   const uint32_t bytesPerSample = 2 * static_cast<uint32_t>(channels);
+  if (!begin_) begin_ = pts;
+  const uint64_t due = (std::max(pts, *begin_) - *begin_) / static_cast<uint64_t>(clock_) * rate / 1000 * bytesPerSample;
+  const uint32_t pause = rate / 10 * bytesPerSample;  // Less is no more than an uneven clock.
+  if (due > uint64_t{written_} + pause) written_ = static_cast<uint32_t>(std::min<uint64_t>(due, kMost));
   if (len > kMost - written_) file_.setstate(std::ios::failbit);
   file_.seekp(kHeaderSize + written_);
   file_.write(reinterpret_cast<const char*>(data), len);
