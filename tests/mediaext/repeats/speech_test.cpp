@@ -72,7 +72,8 @@ class Speech {
 
  private:
   static constexpr size_t kOverhead = 34;  // Of RTP with its extensions, and of SRTP.
-  inline static const webrtc::SdpAudioFormat kFormat{"opus", 48000, 2, {{"minptime", "10"}, {"useinbandfec", "1"}}};
+  inline static const webrtc::SdpAudioFormat kFormat{
+      "opus", 48000, 2, {{"useinbandfec", "1"}, {rtcimp::kRepeatsParameter, "1"}}};
 
   void speak(Losses& losses) {
     std::array<int16_t, kSamples> sound;

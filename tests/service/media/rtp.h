@@ -87,14 +87,18 @@ class RtpPacket {
 /// What has gone one way of some stream.
 class RtpTraffic {
  public:
+  static constexpr int kRepeats = 63;  ///< Their payload type.
+
   uint64_t packets = 0;
   uint64_t bytes = 0;
   uint64_t repeatedBytes = 0;  ///< Of packets that were sent before.
+  uint64_t repeats = 0;        ///< Packets of sound that hold earlier ones.
 
   void add(const RtpPacket& packet) {
     const uint16_t number = packet.number();
     ++packets;
     bytes += packet.bytes().size();
+    if (packet.type() == kRepeats) ++repeats;
     if (known_[number]) repeatedBytes += packet.bytes().size();
     known_.set(number);
     known_.reset(number ^ 0x8000);  // Numbers begin again, and the next time this is another packet.

@@ -47,7 +47,10 @@ class RepeatingEncoder : public AudioEncoderDecorator {
   bool hasRepeated_ = false;  ///< Since the newest.
 };
 
-/// Makes what `inner` does, with repeats for Opus.
+/// Of Opus in an answer whose sender knows repeats. Others take them for losses, and ask for still more by that.
+constexpr char kRepeatsParameter[] = "repeats";
+
+/// Makes what `inner` does, with repeats for Opus where that has the parameter.
 rtc::scoped_refptr<webrtc::AudioEncoderFactory> CreateRepeatingEncoderFactory(
     rtc::scoped_refptr<webrtc::AudioEncoderFactory> inner);
 

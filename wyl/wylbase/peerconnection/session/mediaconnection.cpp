@@ -164,6 +164,7 @@ int MediaConnection::setLocalDescription(Description offer) {
 
 int MediaConnection::setRemoteDescription(Description answer) {
   preferCodecs(*answer);
+  setRepeats(*answer, areLossesRepaired());
   setIceCredentials(*answer, params_.iceUfrag, params_.icePwd);
   if (!usesDtls()) {
     replaceSdesCryptoKeys(*answer, params_.key);
