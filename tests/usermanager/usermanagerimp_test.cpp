@@ -201,9 +201,11 @@ TEST_F(UserManagerTest, ParticipantsSpeakForThemselvesAndMayRenameOthers) {
   listFrom(2, room_.entry("anna", "", 1));
   listFrom(5, room_.entry("eve", "Eve", 5));  // She has just come.
   listFrom(6, room_.entry("ben", "Bo", 2));
+  listFrom(7, room_.entry("ben", "Bo", 7));  // Nobody becomes somebody who is here.
   receiveUserMsg(2, 3, room_pdu::leave, 0);
   receiveUserMsg(99, 3, room_pdu::leave, 0);
   EXPECT_THAT(listener_.takeAll(), ElementsAre("update Cleopatra", "update Benjamin", "join Eve"));
+  EXPECT_EQ(users_.getUser("ben").nodeId, 2u);
   EXPECT_EQ(users_.getUser("cleo").nodeId, 3u);
   EXPECT_EQ(users_.getSelfUser().userName, "Anna");
 }

@@ -166,7 +166,10 @@ void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const Use
   WYL_LOG_OF(this, INFO) << "size:" << body.user_size();
   for (const room_pdu::UserInfo& entry : body.user()) {
     const bool isParticipant = !sender.userId.empty();
-    if (maySpeakFor(entry.node_id(), sender) && (!isParticipant || sender.userId == entry.user_id())) {
+    const bool isFromService = sender.nodeId == RoomServices::kServer;
+    // Who is not in the list yet may introduce himself, but not as somebody who is.
+    const bool isHisName = isParticipant ? sender.userId == entry.user_id() : find(entry.user_id()).userId.empty();
+    if (isFromService || (maySpeakFor(entry.node_id(), sender) && isHisName)) {
       takeEntry(entry);
     } else if (isParticipant) {  // The sender has called `updateUser` for somebody else.
       takeName(find(entry.user_id()), entry.user_name());
