@@ -4,6 +4,11 @@
 #include "wyl/log/log.h"
 
 namespace rtcimp {
+namespace {
+
+constexpr size_t kMostRefusals = 1000;
+
+}  // namespace
 
 bool PduReceiver::DispatchData(const room_pdu::Packet& pdu) {
   RTC_DCHECK_RUN_ON(room_.getWorkThread());
@@ -15,12 +20,17 @@ bool PduReceiver::DispatchData(const room_pdu::Packet& pdu) {
   qelv::wyl::User sender = room_.findUserByNodeId(node);
   sender.nodeId = node;
   const From from = node == RoomServices::kServer ? service : sender.userId.empty() ? stranger : participant;
-  if ((handler.from & from) == 0) {
-    WYL_LOG_OF(this, INFO) << RoomPduType_Name(pdu.type()) << " is not taken from srcNodeId=" << node;
-  } else if (!handler.take(pdu.body(), sender)) {
-    WYL_LOG_OF(this, WARNING) << RoomPduType_Name(pdu.type()) << " does not parse. srcNodeId=" << node;
-  }
+  const bool isAllowed = (handler.from & from) != 0;
+  if (isAllowed && handler.take(pdu.body(), sender)) return true;
+  if (!isFirstRefusal(pdu.type(), node)) return true;
+  WYL_LOG_OF(this, INFO) << RoomPduType_Name(pdu.type()) << (isAllowed ? " does not parse" : " is not taken from")
+                         << " srcNodeId=" << node;
   return true;
+}
+
+bool PduReceiver::isFirstRefusal(room_pdu::RoomPduType type, uint32_t node) {
+  if (refusals_.size() == kMostRefusals) refusals_.clear();
+  return refusals_.insert({type, node}).second;
 }
 
 }  // namespace rtcimp

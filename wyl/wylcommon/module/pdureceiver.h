@@ -3,7 +3,9 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
+#include <utility>
 
 #include "wyl/pdu/packet.h"
 #include "wyl/user.h"
@@ -50,7 +52,11 @@ class PduReceiver {
     std::function<bool(const std::string& body, const qelv::wyl::User& sender)> take;  // False: does not parse.
   };
 
+  /// Whoever goes on for ever does not fill the log.
+  bool isFirstRefusal(room_pdu::RoomPduType type, uint32_t node);
+
   std::map<room_pdu::RoomPduType, Handler> handlers_;
+  std::set<std::pair<room_pdu::RoomPduType, uint32_t>> refusals_;  // By sender.
 };
 
 }  // namespace rtcimp
