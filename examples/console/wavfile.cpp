@@ -17,7 +17,8 @@ void WavFile::onAudioData(const std::string& /*userId*/, uint64_t pts, int sampl
   const auto rate = static_cast<uint32_t>(sampleRate);
   const uint32_t bytesPerSample = 2 * static_cast<uint32_t>(channels);
   if (!begin_) begin_ = pts;
-  const uint64_t due = (std::max(pts, *begin_) - *begin_) / static_cast<uint64_t>(clock_) * rate / 1000 * bytesPerSample;
+  const uint64_t due =
+      (std::max(pts, *begin_) - *begin_) / static_cast<uint64_t>(clock_) * rate / 1000 * bytesPerSample;
   const uint32_t pause = rate / 10 * bytesPerSample;  // Less is no more than an uneven clock.
   if (due > uint64_t{written_} + pause) written_ = static_cast<uint32_t>(std::min<uint64_t>(due, kMost));
   if (len > kMost - written_) file_.setstate(std::ios::failbit);

@@ -94,8 +94,8 @@ class WYL_API IMWhiteboard : public IModule {
     /// What is drawn on it can be read until `removeBoard`.
     virtual void onRemoveBoardNotify(const std::string& /*boardId*/) {}
 
-    /// It has another title, size or background. What is drawn on it grows with it: list it again. Also comes for an own
-    /// board whose new background cannot be uploaded, with the former one.
+    /// It has another title, size or background. What is drawn on it grows with it: list it again. Also comes for an
+    /// own board whose new background cannot be uploaded, with the former one.
     virtual void onUpdateBoardNotify(const Whiteboard& /*board*/) {}
 
     /// Its owner wants everybody to see it now.
