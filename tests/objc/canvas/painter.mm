@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 
 #include "objc/platform/mainloop.h"
@@ -58,10 +59,11 @@ void needsViews() {
 }
 
 bool runUntil(const std::function<bool()>& isSo) {
-  NSDate* const end = [[NSDate alloc] initWithTimeIntervalSinceNow:kPatience.seconds()];
-  bool result;
-  while (!(result = isSo()) && [end timeIntervalSinceNow] > 0) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kPatience.ms());
+  while (true) {
     @autoreleasepool {
+      if (isSo()) return true;
+      if (std::chrono::steady_clock::now() > end) return false;
       NSEvent* const event = [NSApp nextEventMatchingMask:NSAnyEventMask
                                                 untilDate:[NSDate dateWithTimeIntervalSinceNow:0.01]
                                                    inMode:NSDefaultRunLoopMode
@@ -69,8 +71,6 @@ bool runUntil(const std::function<bool()>& isSo) {
       if (event) [NSApp sendEvent:event];
     }
   }
-  [end release];
-  return result;
 }
 
 Studio::Studio() {
