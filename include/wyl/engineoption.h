@@ -25,8 +25,9 @@ enum EngineOption {
 #endif
   eo_default_camera_by_type = 0,  ///< bool, false
 
-  /// CameraCapability, 320x240 at 10 frames a second: what cameras are published with. 1028 for a size that
-  /// imvideo.h does not list. Sets 2 and 3, too; when one of those is set later, it chooses the size in place of this.
+  /// CameraCapability, 320x240 at 10 frames a second: what cameras are published with.
+  /// `WYL_Error_Video_NotSupportResolution` for a size that imvideo.h does not list. Sets 2 and 3, too; when one of
+  /// those is set later, it chooses the size in place of this.
   eo_camera_capability_default = 1,
 
   eo_video_quality_default = 2,            ///< int32_t, that of the capability: a VideoQuality

@@ -29,11 +29,11 @@ class WYL_API FakeAudioCapturer {
   /// Any number of 16-bit samples, left and right in turn, in the order in which they are to be heard; `pts` does not
   /// matter. They are sent at the pace of time: feed as fast as that. What would wait for more than five seconds is
   /// lost, and so is what only makes the rest late, after a pause or with a clock that is too fast. Whoever wants to be
-  /// ahead has to be so within the first second. 1008 for a sample rate that is no multiple of 100 up to 48000, and for
-  /// more than two channels.
+  /// ahead has to be so within the first second. `WYL_Error_Invalid_Arg` for a sample rate that is no multiple of 100
+  /// up to 48000, and for more than two channels.
   virtual int inputCapturedFrame(uint64_t pts, int sampleRate, int channels, const uint8_t* data, size_t len) = 0;
 
-  /// Not supported: 1008 while it is enabled.
+  /// Not supported: `WYL_Error_Invalid_Arg` while it is enabled.
   virtual int inputAACFrame(uint64_t pts, int sampleRate, int channels, const uint8_t* data, size_t len,
                             int duration) = 0;
 

@@ -17,8 +17,9 @@ namespace qelv::wyl {
 ///   IMVideo::getVideo(room)->publishLocalCamera(camera, capturer);
 ///   while (playing) capturer->inputCapturedFrame(time, FourCC::NV12, 1280, 720, data, size, 0, false);
 ///
-/// Pictures are taken as long as somebody shows or sends them: 1015 otherwise, so that the application may go on
-/// feeding all the time. They are copied during the call. The functions may be called from any thread.
+/// Pictures are taken as long as somebody shows or sends them: `WYL_Error_Wrong_Status` otherwise, so that the
+/// application may go on feeding all the time. They are copied during the call. The functions may be called from any
+/// thread.
 class WYL_API FakeVideoCapturer {
  public:
   /// Called on "SignalThread", one call at a time. May call the kit; must not block.
@@ -43,7 +44,7 @@ class WYL_API FakeVideoCapturer {
   virtual bool isRunning() const = 0;
 
   // One picture. `pts` is its time in nanoseconds, or 0 for now. `rotation` (0, 90, 180, 270) is how far it has to be
-  // turned clockwise to be upright. 1008 when the data do not hold such a picture.
+  // turned clockwise to be upright. `WYL_Error_Invalid_Arg` when the data do not hold such a picture.
 
   /// Without gaps between the rows. FourCC::BG24 begins with the lowest row. `mirror` counts for RGB formats.
   virtual int inputCapturedFrame(uint64_t pts, FourCC format, int width, int height, const uint8_t* data, size_t size,
@@ -54,13 +55,14 @@ class WYL_API FakeVideoCapturer {
   /// NV12 or NV21 in two places.
   virtual int inputYUVFrame(uint64_t pts, FourCC format, int width, int height, int stride, const uint8_t* yPlane,
                             const uint8_t* uvPlane, int rotation, bool mirror) = 0;
-  /// A bitmap file of 24 or 32 bits a pixel, up to 1920x1080: 1015 for a larger one, 1000 when it ends with its header.
+  /// A bitmap file of 24 or 32 bits a pixel, up to 1920x1080: `WYL_Error_Wrong_Status` for a larger one,
+  /// `WYL_Error_General` when it ends with its header.
   virtual int inputCapturedBmpFrame(const uint8_t* data, unsigned size) = 0;
 
-  /// All of one picture as H.264 or H.265, each part after a start code. For capturers of these formats; 1004 for
-  /// others. Who begins to watch, or has lost something, sees nothing until the next key frame: let there be one every
-  /// few seconds, and no frames that refer to later ones. Encode 4:2:0 with 8 bits ("yuv420p"): others may see nothing
-  /// of anything else.
+  /// All of one picture as H.264 or H.265, each part after a start code. For capturers of these formats;
+  /// `WYL_Error_Not_Implemented` for others. Who begins to watch, or has lost something, sees nothing until the next
+  /// key frame: let there be one every few seconds, and no frames that refer to later ones. Encode 4:2:0 with 8 bits
+  /// ("yuv420p"): others may see nothing of anything else.
   virtual int inputEncodedFrame(uint64_t pts, int width, int height, const uint8_t* data, size_t size) = 0;
 
   virtual FourCC getFourFormat() const = 0;

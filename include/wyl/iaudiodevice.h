@@ -46,8 +46,8 @@ class WYL_API IAudioDevice {
   virtual Microphone getRecordingMicrophone() = 0;
   virtual Speaker getPlayoutSpeaker() = 0;
 
-  /// Takes effect at once, also during a call. The volume stays. 1011 for an unknown device, 1001 when it cannot be
-  /// used: then the old one stays in use.
+  /// Takes effect at once, also during a call. The volume stays. `WYL_Error_Not_Found` for an unknown device,
+  /// `WYL_Failture` when it cannot be used: then the old one stays in use.
   virtual int setRecordingMicrophone(const std::string& deviceId) = 0;
   virtual int setPlayoutSpeaker(const std::string& deviceId) = 0;
 
@@ -57,7 +57,7 @@ class WYL_API IAudioDevice {
   virtual int setPlayoutVolume(uint32_t volume) = 0;
   virtual uint32_t getPlayoutVolume() = 0;
 
-  // Tests of the devices, which no device manager offers yet: these answer 1001, and false.
+  // Tests of the devices, which no device manager offers yet: these answer `WYL_Failture`, and false.
   virtual int recordPlayStart() = 0;
   virtual int recordPlayStop() = 0;
   virtual int playVoice(const std::string& file, bool option, uint32_t value) = 0;

@@ -29,9 +29,9 @@ class WYL_API IAudioExport : public IModule {
   /// the old listener is not called after this returns.
   virtual int setListener(IListener* listener) = 0;
 
-  /// With 8000, 16000 or 44100 samples a second, in one channel or two; 1001 for others. 1011 for a user without a
-  /// microphone, 1015 while it is not open. After any call, whatever came of it, `stopExport` has to come before the
-  /// next: 1001.
+  /// With 8000, 16000 or 44100 samples a second, in one channel or two; `WYL_Failture` for others.
+  /// `WYL_Error_Not_Found` for a user without a microphone, `WYL_Error_Wrong_Status` while it is not open. After any
+  /// call, whatever came of it, `stopExport` has to come before the next: `WYL_Failture`.
   ///
   /// It goes on when the microphone is closed and opened again, and through losses of the connection. It ends with the
   /// stay in the room.

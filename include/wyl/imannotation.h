@@ -56,8 +56,8 @@ struct WYL_API AnnotationToolbar {
 /// Who shares it has a hand with the same target id and size, and no target user. He alone gets what others draw, and
 /// paints it on his screen: so everybody sees it in the picture. No listener hears of it.
 ///
-/// The kit paints nothing: `getAnnotationList` tells what is to be seen. Calls answer 1015 before `start` and without a
-/// joined room, and 1000 for a whiteboard that is not there.
+/// The kit paints nothing: `getAnnotationList` tells what is to be seen. Calls answer `WYL_Error_Wrong_Status` before
+/// `start` and without a joined room, and `WYL_Error_General` for a whiteboard that is not there.
 class WYL_API IMAnnotation : public IModule {
  public:
   /// Null without `drawings`. It lives until `destoryAnnotaion`, at most as long as the room. The flags are for kits
@@ -72,7 +72,7 @@ class WYL_API IMAnnotation : public IModule {
   virtual void setBoardId(const std::string& boardId) = 0;
   virtual std::string getBoardId() = 0;
 
-  // 1008 for none. Any other will do for what somebody else shares.
+  // `WYL_Error_Invalid_Arg` for none. Any other will do for what somebody else shares.
 
   virtual int setApplicationWindow(WindowId window) = 0;
   virtual int setDesktop(DesktopId desktop) = 0;
@@ -97,13 +97,14 @@ class WYL_API IMAnnotation : public IModule {
   /// Where it is shown here: the pointer has the coordinates of this place.
   virtual void setDisplayRect(int32_t left, int32_t top, int32_t right, int32_t bottom) = 0;
 
-  /// Begins with the mouse, which draws nothing, and a red line of width 2. 1015 before there is a place to draw on.
+  /// Begins with the mouse, which draws nothing, and a red line of width 2. `WYL_Error_Wrong_Status` before there is a
+  /// place to draw on.
   virtual int start() = 0;
   /// What is drawn stays.
   virtual int stop() = 0;
 
-  /// 1008 for what is no single tool, 1005 for images. A mark goes when its tool is laid down, with the hand, and when
-  /// its user draws something else, clears the surface or leaves.
+  /// `WYL_Error_Invalid_Arg` for what is no single tool, `WYL_Error_Null_Pointer` for images. A mark goes when its tool
+  /// is laid down, with the hand, and when its user draws something else, clears the surface or leaves.
   virtual int setCurrentType(AnnotationToolType type) = 0;
   /// From 1 to 1000, whatever the size in which it is shown.
   virtual int setLineWidth(int32_t width) = 0;
@@ -113,13 +114,13 @@ class WYL_API IMAnnotation : public IModule {
   virtual AnnotationToolbar getToolbar() = 0;
 
   // The pointer. An object is there for everybody when it is let go; marks and erasers work while it moves. An eraser
-  // takes away what it touches of the own objects, until that is undone. 1001 for one beside the surface.
+  // takes away what it touches of the own objects, until that is undone. `WYL_Failture` for one beside the surface.
 
   virtual int TouchDown(int32_t x, int32_t y) = 0;
   virtual int MoveTo(int32_t x, int32_t y) = 0;
   virtual int TouchUp(int32_t x, int32_t y) = 0;
 
-  // On whiteboards only: 1000 elsewhere.
+  // On whiteboards only: `WYL_Error_General` elsewhere.
 
   virtual int undo() = 0;
   virtual int redo() = 0;
@@ -130,8 +131,8 @@ class WYL_API IMAnnotation : public IModule {
   /// Puts an image onto a whiteboard: a PNG or JPEG file of at most 64 MB, which has to stay where it is. The listener
   /// of the drawings hears of it as if somebody else had drawn it: it is added at once and changes when it has been
   /// uploaded, so that the others can see it. That is tried for half a minute, not counting the time without a
-  /// connection; then the image is deleted again. This hand may go before. 1008 without a name, 1000 for a file that is
-  /// no such image, and elsewhere than on whiteboards.
+  /// connection; then the image is deleted again. This hand may go before. `WYL_Error_Invalid_Arg` without a name,
+  /// `WYL_Error_General` for a file that is no such image, and elsewhere than on whiteboards.
   virtual int setNewfile(const std::string& file) = 0;
 
   /// As `IMAnnotationInternal::getAnnotationList`.

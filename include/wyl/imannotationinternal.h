@@ -40,7 +40,8 @@ using AnnotationObjectPtr = std::shared_ptr<const rtcimp::AnnotationObject>;
 /// a local "file", which is empty until the image is here: then the object is told as changed. The file stays as long
 /// as the room, unless the images of a room take more than 512 MB: those that came first go then.
 ///
-/// A call for a board that is not there answers 1000: one of somebody else is there from `onCreateBoardNotify` on.
+/// A call for a board that is not there answers `WYL_Error_General`: one of somebody else is there from
+/// `onCreateBoardNotify` on.
 class WYL_API IMAnnotationInternal : public IModule {
  public:
   /// Called on "SignalThread", one call at a time, about what others do. May call the kit; must not block.
@@ -76,16 +77,16 @@ class WYL_API IMAnnotationInternal : public IModule {
 
   // What the own user draws and takes away. Unless the call answers 0, nothing has changed, here and at the others.
 
-  /// With the id of an own object, changes that one; it keeps its tool. 1000 for a text that is none of an object, 1008
-  /// for an object that is too large to be sent, or when all boards together have 64 MB or 65,000 objects of the own
-  /// user already.
+  /// With the id of an own object, changes that one; it keeps its tool. `WYL_Error_General` for a text that is none of
+  /// an object, `WYL_Error_Invalid_Arg` for an object that is too large to be sent, or when all boards together have 64
+  /// MB or 65,000 objects of the own user already.
   virtual int addAnnotationStr(const std::string& boardId, const std::string& json) = 0;
   /// Draws the same once more, as an object of the own user.
   virtual int addAnnotationObj(const std::string& boardId, const AnnotationObjectPtr& object) = 0;
 
   virtual int removeAnnotationObj(const std::string& boardId, const std::string& annotationId) = 0;
 
-  // Not supported: always 1004. Remove the object and add the new one.
+  // Not supported: always `WYL_Error_Not_Implemented`. Remove the object and add the new one.
 
   virtual int updateAnnotationStr(const std::string& boardId, const std::string& annotationId,
                                   const std::string& json) = 0;

@@ -26,7 +26,7 @@ class IRoom;
 /// Pictures and sound have clocks of their own. To put them into one film, take the moments at which the first of each
 /// arrived.
 ///
-/// 1011 for a recorder that there is not.
+/// `WYL_Error_Not_Found` for a recorder that there is not.
 class WYL_API IMLocalRecord {
  public:
   /// Called on "SignalThread", one call at a time. May call the kit; must not block: who is late loses sound, and
@@ -52,11 +52,11 @@ class WYL_API IMLocalRecord {
   /// An empty `recorderId` gets a new one. For the id of a recorder that there is, nothing changes, and 0 is the
   /// answer. Without `continueDecode` a chosen video of somebody else is not shown here, which spares the work.
   virtual int createRecorder(StreamOut* streamOut, std::string& recorderId, bool continueDecode) = 0;
-  /// The kit writes no files itself: 1004.
+  /// The kit writes no files itself: `WYL_Error_Not_Implemented`.
   virtual int createRecorder(const std::string& filePath, std::string& recorderId, bool continueDecode) = 0;
 
   /// A camera or a screen, an own one or one that is subscribed, in place of the one before. It need not have begun.
-  /// 1008 for an unknown one.
+  /// `WYL_Error_Invalid_Arg` for an unknown one.
   virtual int selectVideo4Recorder(const std::string& recorderId, const std::string& deviceId) = 0;
 
   /// One more voice, the own one or another, whether its microphone is open yet or not.

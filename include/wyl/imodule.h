@@ -11,7 +11,8 @@ class IMUserManager;
 class IRoom;
 
 /// What every module of a room offers. A module belongs to its room and lives as long as that. Its methods may be
-/// called from any thread and from within callbacks; those that need a joined room answer 1015 without one.
+/// called from any thread and from within callbacks; those that need a joined room answer `WYL_Error_Wrong_Status`
+/// without one.
 class WYL_API IModule {
  public:
   virtual IRoom* getRoom() = 0;

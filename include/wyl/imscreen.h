@@ -70,18 +70,19 @@ class WYL_API IMScreen : public IModule {
 
   // To show an own screen or window to the others.
 
-  /// In its own size up to 1920x1080, or as `screen.publishedQualities` says; never enlarged. The
-  /// `catx` to `cath` of its `mainStreamCap` choose a part of the screen, in percent, also without a size: 1008 when
-  /// there is nothing in it. 1011 for a window that is not there.
+  /// In its own size up to 1920x1080, or as `screen.publishedQualities` says; never enlarged. The `catx` to `cath` of
+  /// its `mainStreamCap` choose a part of the screen, in percent, also without a size: `WYL_Error_Invalid_Arg` when
+  /// there is nothing in it. `WYL_Error_Not_Found` for a window that is not there.
   virtual int publishScreen(const ScreenWindow& screen) = 0;
   /// What the application feeds, as a screen that is in the lists as long as it is shared. `screen.id` is any that no
-  /// other device has, without braces: 1008. 1011 for a capturer that was destroyed.
+  /// other device has, without braces: `WYL_Error_Invalid_Arg`. `WYL_Error_Not_Found` for a capturer that was
+  /// destroyed.
   virtual int publishScreen(const ScreenWindow& screen, FakeVideoCapturer* capturer) = 0;
   /// The same with a source of the media engine, for applications that are built with the engine of this kit. It is
   /// sent in the sizes that it has, and kept until the video ends.
   virtual int pubScreenWithSource(const ScreenWindow& screen, webrtc::VideoTrackSourceInterface* source) = 0;
 
-  /// Ends what was shared last. 1015 when nothing is shared.
+  /// Ends what was shared last. `WYL_Error_Wrong_Status` when nothing is shared.
   virtual int unpublishScreen() = 0;
 
   /// Goes on with another screen or window. Who watches sees no interruption.
@@ -93,7 +94,8 @@ class WYL_API IMScreen : public IModule {
   /// How long the service keeps what is shared from now on when nothing more comes of it, in milliseconds.
   virtual void setPublishKeepAliveTime(int timeout) = 0;
 
-  // To watch the screens of others. 1011 for an unknown one, 1015 for one that is not shared.
+  // To watch the screens of others. `WYL_Error_Not_Found` for an unknown one, `WYL_Error_Wrong_Status` for one that is
+  // not shared.
 
   virtual int subscribe(const std::string& deviceId) = 0;
   virtual int unsubscribe(const std::string& deviceId) = 0;

@@ -13,8 +13,8 @@ namespace qelv::wyl {
 class IRoom;
 
 /// Who is in a room: the application's own user and the other participants. Belongs to the room. Its methods may be
-/// called from any thread and from within callbacks; those that tell the room something answer 1015 unless it is
-/// joined.
+/// called from any thread and from within callbacks; those that tell the room something answer `WYL_Error_Wrong_Status`
+/// unless it is joined.
 class WYL_API IMUserManager {
  public:
   /// Called on "SignalThread", one call at a time. May call the kit; must not block.
@@ -41,7 +41,7 @@ class WYL_API IMUserManager {
   /// the old listener is not called after this returns.
   virtual int setListener(IListener* listener) = 0;
 
-  /// Gives a user, the own or another, the name in `user`. 1011 when nobody has that id.
+  /// Gives a user, the own or another, the name in `user`. `WYL_Error_Not_Found` when nobody has that id.
   virtual int updateUser(const User& user) = 0;
   virtual int updateUserName(const std::string& userId, const std::string& newUserName) = 0;
 
@@ -57,9 +57,10 @@ class WYL_API IMUserManager {
   virtual std::string getSelfUserId() = 0;
   virtual std::string getSelfUserData() = 0;
 
-  /// Tells everybody the application's own data about its user. 1021 when nothing changed.
+  /// Tells everybody the application's own data about its user. `WYL_Error_Operation_Completed` when nothing changed.
   virtual int updateSelfUserData(const std::string& userData) = 0;
-  /// Not supported: 1004, or 1021 for a status without flags. The kit itself tells which devices are on.
+  /// Not supported: `WYL_Error_Not_Implemented`, or `WYL_Error_Operation_Completed` for a status without flags. The kit
+  /// itself tells which devices are on.
   virtual int updateSelfUserStatus(const UserStatus& status) = 0;
 
   /// The participants beside the own user.

@@ -82,12 +82,13 @@ class WYL_API IMVideo : public IModule {
   /// All cameras of the room, and the choice of the default one.
   virtual ICameraDevice* getCameraDevice() = 0;
 
-  // To look at an own camera without publishing it. `render` may be null. 1015 for a published one: attach renders to
-  // that.
+  // To look at an own camera without publishing it. `render` may be null. `WYL_Error_Wrong_Status` for a published one:
+  // attach renders to that.
 
   virtual int previewLocalCamera(IVideoRender* render) = 0;  ///< The default camera.
   virtual int previewLocalCamera(const std::string& deviceId, IVideoRender* render) = 0;
-  /// With the sizes of `camera.publishedQualities`. 1028 for a size that the kit does not have.
+  /// With the sizes of `camera.publishedQualities`. `WYL_Error_Video_NotSupportResolution` for a size that the kit does
+  /// not have.
   virtual int previewLocalCamera(const Camera& camera, IVideoRender* render) = 0;
   virtual int previewLocalCamera(CameraType type, IVideoRender* render) = 0;
   /// As `publishLocalCamera` with a capturer.
@@ -107,8 +108,8 @@ class WYL_API IMVideo : public IModule {
   /// The only camera there is, if none is of that type.
   virtual int publishLocalCamera(CameraType type) = 0;
   /// What the application feeds, as a camera of its own, which stays in the list until
-  /// `ICameraDevice::deleteLocalCamera`. `camera.id` is any that no other device has, without braces: 1008. 1011 for a
-  /// capturer that was destroyed.
+  /// `ICameraDevice::deleteLocalCamera`. `camera.id` is any that no other device has, without braces:
+  /// `WYL_Error_Invalid_Arg`. `WYL_Error_Not_Found` for a capturer that was destroyed.
   ///
   /// Pictures that are encoded already are sent as they are when no other video is sent in another codec.
   virtual int publishLocalCamera(const Camera& camera, FakeVideoCapturer* capturer) = 0;
@@ -155,8 +156,8 @@ class WYL_API IMVideo : public IModule {
 
   /// Delivers a camera as it is sent, somebody else's or an own one. Without `decode` a subscribed one is not shown
   /// here, which spares the work. The listener stays through all losses of the connection, and when the camera is
-  /// published anew; it may come before that. Another one for the same camera takes its place. 1011 for an unknown
-  /// camera.
+  /// published anew; it may come before that. Another one for the same camera takes its place. `WYL_Error_Not_Found`
+  /// for an unknown camera.
   virtual int registerEncodedFrameListener(const std::string& deviceId, IEncodedFrameListener* listener,
                                            bool decode) = 0;
   /// The listener is not called after this returns. Waits for a call that is running, unless called from within it.
@@ -184,7 +185,7 @@ class WYL_API IMVideo : public IModule {
   virtual int detachRender(const std::string& deviceId) = 0;
   virtual int detachRender(IVideoRender* render) = 0;
 
-  // One picture out of several videos. Not available yet: 1004.
+  // One picture out of several videos. Not available yet: `WYL_Error_Not_Implemented`.
 
   virtual int setMixerDataListener(IVideoRender* listener) = 0;
   virtual int setMixerMainVideo(const std::string& deviceId) = 0;

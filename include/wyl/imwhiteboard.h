@@ -115,11 +115,12 @@ class WYL_API IMWhiteboard : public IModule {
   // Of a board that is not there these answer 0 and do nothing, unless they say otherwise.
 
   /// Announces an own board, as soon as its background is uploaded; when that fails, the background follows later. A
-  /// board that is there already stays as it is. 1008 without an id or a size. One whose `ownerId` is not the own
-  /// user's stays here.
+  /// board that is there already stays as it is. `WYL_Error_Invalid_Arg` without an id or a size. One whose `ownerId`
+  /// is not the own user's stays here.
   virtual int createBoard(const Whiteboard& board) = 0;
 
-  /// Shows an own board to everybody. 1000 for a board that is not there, 1008 without an id.
+  /// Shows an own board to everybody. `WYL_Error_General` for a board that is not there, `WYL_Error_Invalid_Arg`
+  /// without an id.
   virtual int shareBoard(const std::string& boardId) = 0;
   /// Ends that.
   virtual int closeBoard(const std::string& boardId) = 0;
@@ -134,16 +135,16 @@ class WYL_API IMWhiteboard : public IModule {
   virtual int getBoardList(std::vector<Whiteboard>& boards) = 0;
   virtual int getSharedBoardList(std::vector<Whiteboard>& boards) = 0;
 
-  /// Uploads another background for an own board and tells everybody. 1000 for a file that is no such image. `timeout`
-  /// is that of the first attempt in milliseconds, from 100 to 60000, and longer for large files; with any other value
-  /// it is 5000.
+  /// Uploads another background for an own board and tells everybody. `WYL_Error_General` for a file that is no such
+  /// image. `timeout` is that of the first attempt in milliseconds, from 100 to 60000, and longer for large files; with
+  /// any other value it is 5000.
   virtual int setBackground(const std::string& boardId, const std::string& filePath, uint32_t timeout) = 0;
 
   // These change only what the lists say here; `updateBoard` tells everybody.
 
-  /// 1001 for a board that is not there.
+  /// `WYL_Failture` for a board that is not there.
   virtual int setBackground(const std::string& boardId, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha) = 0;
-  /// 1000 for a board that is not there.
+  /// `WYL_Error_General` for a board that is not there.
   virtual int setWidth(const std::string& boardId, uint32_t width) = 0;
   virtual int setHeight(const std::string& boardId, uint32_t height) = 0;
   virtual int attachBoard(const std::string& boardId, WindowId parent) = 0;

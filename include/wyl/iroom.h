@@ -29,8 +29,9 @@ class WYL_API IRoom {
     /// 0: the room is joined. The media connection follows, see `onConnectionStatus`.
     virtual void onJoinResult(int /*result*/) {}
 
-    /// The room was closed (810), the own user has joined from somewhere else, too (804), or he was removed, by
-    /// `fromUserId` if that is not empty. His media have ended; `leave` is up to the application.
+    /// The room was closed (`WYL_Error_Room_closed`), the own user has joined from somewhere else, too
+    /// (`WYL_Error_User_DuplicateJoin`), or he was removed, by `fromUserId` if that is not empty. His media have ended;
+    /// `leave` is up to the application.
     virtual void onLeaveIndication(int /*reason*/, const std::string& /*fromUserId*/) {}
 
     virtual void onPublicData(const char* /*data*/, uint32_t /*length*/, const std::string& /*fromUserId*/) {}
@@ -43,8 +44,8 @@ class WYL_API IRoom {
     ///
     /// After `connectFailed` the kit does nothing more by itself. When there is a network again, `reJoin` comes back
     /// with the same user and password, and `onJoinResult` says whether it did. The kit renews its login by itself,
-    /// also when the service has forgotten it; after a result of 401, a token of the application needs a new
-    /// `IWYLEngine::init` first.
+    /// also when the service has forgotten it; after a result of `WYL_Error_Unauthorized`, a token of the application
+    /// needs a new `IWYLEngine::init` first.
     virtual void onConnectionStatus(ConnectionStatus /*status*/) {}
 
     /// How the call to a device outside the service goes.
@@ -78,9 +79,9 @@ class WYL_API IRoom {
   virtual int setMultiDeviceManager(MultiDeviceManager* manager) = 0;
 
   /// 0 when the join has begun. Its outcome goes to `callback`, once, or without one to `onJoinResult`. Nothing follows
-  /// any other answer: 1008 for a user without an id, 1002 after `uninit`. A `token` takes the place of the engine's.
-  /// During a join another one begins nothing and gets the outcome of the first; in a joined room it succeeds, and the
-  /// user stays.
+  /// any other answer: `WYL_Error_Invalid_Arg` for a user without an id, `WYL_Error_Not_Initialized` after `uninit`. A
+  /// `token` takes the place of the engine's. During a join another one begins nothing and gets the outcome of the
+  /// first; in a joined room it succeeds, and the user stays.
   virtual int join(const User& user, const std::string& password, JoinCallback callback = nullptr,
                    const std::string& token = "") = 0;
 
@@ -101,9 +102,9 @@ class WYL_API IRoom {
   /// Whether it is joined and connected. Stays true for a user who was removed, until `leave`.
   virtual bool isWorking() = 0;
 
-  /// That user learns `reason` by `onLeaveIndication`. 1008 for one who is not there.
+  /// That user learns `reason` by `onLeaveIndication`. `WYL_Error_Invalid_Arg` for one who is not there.
   virtual int kickoutUser(int reason, const std::string& userId) = 0;
-  virtual int updateRoomStatus(RoomStatus status) = 0;  ///< Not supported: always 1004.
+  virtual int updateRoomStatus(RoomStatus status) = 0;  ///< Not supported: always `WYL_Error_Not_Implemented`.
   virtual RoomStatus getRoomStatus() = 0;
 
   virtual std::string getRoomId() = 0;

@@ -56,7 +56,7 @@ class WYL_API IVideoRender : public DestroyNotify {
   virtual bool Reserved7() { return false; }
 
   /// Writes a picture to a file, from within `RenderFrame` or later: a bitmap when the name ends in ".bmp", else a JPEG
-  /// whose `quality` is from 1 to 100. 1008 when the file cannot be written.
+  /// whose `quality` is from 1 to 100. `WYL_Error_Invalid_Arg` when the file cannot be written.
   static int Save2Image(const IVideoFrame* frame, const std::string& file, int quality);
 };
 

@@ -13,7 +13,8 @@ class ITraceListener {
   virtual void onTrace(const std::string& /*text*/) {}
 };
 
-/// Traces of single calls. The kit has none yet: the listener is kept and not called, the other calls answer 1004.
+/// Traces of single calls. The kit has none yet: the listener is kept and not called, the other calls answer
+/// `WYL_Error_Not_Implemented`.
 class WYL_API IWYLTrace {
  public:
   static IWYLTrace* Instance();

@@ -39,8 +39,8 @@ enum RoomOption {
   ro_encrypt_signalling = 15,  ///< bool, false: with the key of the service
 
   /// std::string, "": what media are enciphered with where the service speaks no DTLS. 30 bytes in base64, which both
-  /// ends have to know; 1008 for anything else. The cipher is AES-128, or SM4 after `setDataCryptoType(3)`. Without a
-  /// key there are no media: `connectFailed`.
+  /// ends have to know; `WYL_Error_Invalid_Arg` for anything else. The cipher is AES-128, or SM4 after
+  /// `setDataCryptoType(3)`. Without a key there are no media: `connectFailed`.
   ro_media_key = 16,
 
   ro_custom_server_address = 100,  ///< std::string, "": used in place of the service's room server, until `leave`

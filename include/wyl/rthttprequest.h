@@ -69,7 +69,7 @@ class WYL_API RtHttpRequest {
   /// `start` is called there, else on "SignalThread". It may let the request go. It is not called when the engine shuts
   /// down first. What cannot be sent as it is, such as a header with a line break, ends without a reply.
   ///
-  /// 1008 without a completion, 1015 when the request was started before.
+  /// `WYL_Error_Invalid_Arg` without a completion, `WYL_Error_Wrong_Status` when the request was started before.
   virtual int start(Completion completion) = 0;
 
   /// The completion does not start any more.

@@ -17,7 +17,7 @@ namespace rtcbase {
 ///   channel->Connect("example.org", 5000);
 ///
 /// Any thread may call any method. Keep the reference: letting the last one go ends the connection. It ends with the
-/// engine, too, and every later call answers 1002 then.
+/// engine, too, and every later call answers `WYL_Error_Not_Initialized` then.
 class WYL_API SignalChannel {
  public:
   enum class SignalState : int32_t { created = 0, connecting = 1, connected = 2, closed = 4 };
@@ -34,13 +34,13 @@ class WYL_API SignalChannel {
 
   virtual ~SignalChannel() = default;
 
-  /// 1021 for one that is there already.
+  /// `WYL_Error_Operation_Completed` for one that is there already.
   virtual int AddListener(Listener* listener) = 0;
   /// Waits for a callback of this listener that is running, unless called from within it.
   virtual int RemoveListener(Listener* listener) = 0;
 
-  /// `addr` is a name or an address. A connection to another server ends; one to the same goes on. 1008 without an
-  /// address, or for a port that there is not.
+  /// `addr` is a name or an address. A connection to another server ends; one to the same goes on.
+  /// `WYL_Error_Invalid_Arg` without an address, or for a port that there is not.
   virtual int Connect(const std::string& addr, int port) = 0;
   virtual int DisConnect() = 0;
   /// To the server of the last `Connect`, whose name is looked up again.
@@ -50,11 +50,12 @@ class WYL_API SignalChannel {
   virtual int SetConnectTimeout(int ms) = 0;
 
   /// Enciphers with AES what is sent from now on, and deciphers what comes. The key has 16, 24 or 32 bytes, or none to
-  /// end that; 1008 for another. UDP has no cipher: 1004.
+  /// end that; `WYL_Error_Invalid_Arg` for another. UDP has no cipher: `WYL_Error_Not_Implemented`.
   virtual int SetKey(const std::string& key) = 0;
 
-  /// Sends a block; its first `plainLen` bytes are not enciphered. 1016 without a connection, 1008 for an empty block
-  /// and for one that is too long: it has 65535 bytes at most with its padding, over UDP 32765.
+  /// Sends a block; its first `plainLen` bytes are not enciphered. `WYL_Error_Network_Failure` without a connection,
+  /// `WYL_Error_Invalid_Arg` for an empty block and for one that is too long: it has 65535 bytes at most with its
+  /// padding, over UDP 32765.
   virtual int Send(const void* data, int len, int plainLen) = 0;
   virtual int Send(const std::string& pdu, int plainLen) = 0;
 

@@ -51,7 +51,7 @@ WYL_API
 
 - (NSInteger)addAnnotation:(NSString*)boardId annotaionString:(NSString*)json;
 - (NSInteger)removeAnnotationObj:(NSString*)boardId annotaionId:(NSString*)annotationId;
-/// Not supported: 1004. Remove the object and add the new one.
+/// Not supported: `WYL_Error_Not_Implemented`. Remove the object and add the new one.
 - (NSInteger)updateAnnotation:(NSString*)boardId
                   annotaionId:(NSString*)annotationId
           annotaionJsonString:(NSString*)json;

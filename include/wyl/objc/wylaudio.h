@@ -69,7 +69,7 @@ WYL_API
 
 + (WYLAudio*)getAudio:(WYLRoom*)room;
 
-/// Lets the room hear the microphone in use. 1011 without one.
+/// Lets the room hear the microphone in use. `WYL_Error_Not_Found` without one.
 - (NSInteger)openMicrophone;
 - (NSInteger)closeMicrophone;
 /// Silences an open microphone. The others see that it is muted.
@@ -100,8 +100,8 @@ WYL_API
 - (NSInteger)remotecmdMuteMicrophone:(NSString*)userId;
 - (NSInteger)remotecmdUnmuteMicrophone:(NSString*)userId;
 
-// Everybody together, with 16000, 44100 or 48000 samples a second (1008 for others), in one channel or two. Nil ends
-// it.
+// Everybody together, with 16000, 44100 or 48000 samples a second (`WYL_Error_Invalid_Arg` for others), in one channel
+// or two. Nil ends it.
 
 - (NSInteger)setMixerDataListener:(id<WYLAudioMixerDataDelegate>)receiver sampleRate:(NSInteger)sampleRate;
 - (NSInteger)setMixerDataListener2:(id<WYLAudioMixerDataDelegate>)receiver
@@ -109,7 +109,7 @@ WYL_API
                           channels:(NSInteger)channels;
 
 /// One participant, or the own voice as it is sent, with 8000, 16000, 44100 or 48000 samples a second. Each of them has
-/// a receiver of his own. 1015 while the microphone is not open.
+/// a receiver of his own. `WYL_Error_Wrong_Status` while the microphone is not open.
 - (NSInteger)registerPCMDataListener:(id<WYLAudioMixerDataDelegate>)receiver
                           sampleRate:(NSInteger)sampleRate
                             channels:(NSInteger)channels
@@ -119,8 +119,8 @@ WYL_API
 /// How long, in milliseconds, the service keeps a microphone open that has fallen silent with its client.
 - (void)setPublishAudioKeepAliveTime:(NSInteger)time;
 - (NSInteger)setSpeakerMode:(int)mode;       ///< There is one: 0.
-- (NSInteger)playVoice:(NSString*)filePath;  ///< Not supported: 1004.
-- (NSInteger)stopVoice;                      ///< Not supported: 1004.
+- (NSInteger)playVoice:(NSString*)filePath;  ///< Not supported: `WYL_Error_Not_Implemented`.
+- (NSInteger)stopVoice;                      ///< Not supported: `WYL_Error_Not_Implemented`.
 
 #ifdef __cplusplus
 @property(nonatomic, readonly) qelv::wyl::IMAudio* native;  ///< Its listener is this object's.

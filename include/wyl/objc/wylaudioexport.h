@@ -27,8 +27,8 @@ WYL_API
 
 + (WYLAudioExport*)getAudioExport:(WYLRoom*)room;
 
-/// With 8000, 16000 or 44100 samples a second, in one channel or two; 1001 for others. `stopExport` has to come before
-/// the next call.
+/// With 8000, 16000 or 44100 samples a second, in one channel or two; `WYL_Failture` for others. `stopExport` has to
+/// come before the next call.
 - (NSInteger)selectUser4Export:(NSString*)userId sampleRate:(NSInteger)sampleRate channels:(NSInteger)channels;
 - (NSInteger)stopExport;
 

@@ -21,7 +21,7 @@ WYL_API
 
 + (WYLChat*)getChat:(WYLRoom*)room;
 
-/// 1008 for an empty message, 1011 for a user who is not in the room.
+/// `WYL_Error_Invalid_Arg` for an empty message, `WYL_Error_Not_Found` for a user who is not in the room.
 - (NSInteger)sendPublicMessage:(NSString*)message;
 - (NSInteger)sendPrivateMessage:(NSString*)message toUser:(NSString*)userId;
 

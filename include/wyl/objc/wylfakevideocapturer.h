@@ -21,7 +21,8 @@ enum { WYLFormatI420 = 0, WYLFormatYV12 = 1, WYLFormatNV21 = 2, WYLFormatNV12 = 
 @end
 
 /// A camera that the application feeds, for `-[WYLVideo publishLocalCamera:capturer:]`. Pictures are taken as long as
-/// somebody shows or sends them (1015 otherwise) and copied during the call, which may come from any thread.
+/// somebody shows or sends them (`WYL_Error_Wrong_Status` otherwise) and copied during the call, which may come from
+/// any thread.
 WYL_API
 @interface WYLFakeVideoCapturer : NSObject {
  @private
@@ -40,7 +41,7 @@ WYL_API
 - (void)destory;
 
 // One picture. `pts` is its time in nanoseconds, or 0 for now. `rotation` (0, 90, 180, 270) is how far it has to be
-// turned clockwise to be upright. 1008 when the data do not hold such a picture.
+// turned clockwise to be upright. `WYL_Error_Invalid_Arg` when the data do not hold such a picture.
 
 /// In the format that was named last.
 - (NSInteger)inputCapturedFrame:(NSData*)frame

@@ -48,7 +48,9 @@ WYL_API
 - (CGSize)getScreenSize:(NSUInteger)size;
 - (int)getVideoCodeType;
 - (NSInteger)updateScreenData:(NSString*)deviceId level:(NSInteger)level description:(NSString*)description;
-- (NSInteger)setScreenBitrate:(NSString*)deviceId min:(NSInteger)min max:(NSInteger)max;  ///< Not supported: 1004.
+- (NSInteger)setScreenBitrate:(NSString*)deviceId
+                          min:(NSInteger)min
+                          max:(NSInteger)max;  ///< Not supported: `WYL_Error_Not_Implemented`.
 - (void)setPublishScreenKeepAliveTime:(NSInteger)time;
 
 // To watch the screens of others.

@@ -112,7 +112,7 @@ WYL_API
 - (NSInteger)detachRenderWithDeviceId:(NSString*)deviceId;
 - (NSInteger)detachRenderWithRender:(id<WYLVideoRenderer>)renderer;
 
-// One picture out of several videos. Not available yet: 1004.
+// One picture out of several videos. Not available yet: `WYL_Error_Not_Implemented`.
 
 - (NSInteger)setMixerDateRender:(id<WYLVideoRenderer>)renderer;
 - (NSInteger)setMixerDateListener:(id<WYLVideoRendererCallBacks>)callback;

@@ -85,7 +85,7 @@ WYL_API
 - (int)getRatio;
 - (void)setRatio:(int)ratio;
 
-/// The size follows from the quality and the ratio. 1008 for an unknown stream.
+/// The size follows from the quality and the ratio. `WYL_Error_Invalid_Arg` for an unknown stream.
 - (NSInteger)setStreamOptionsWithQuality:(int)stream quality:(int)quality codec:(int)codec;
 - (NSInteger)setStreamOptionsWithCapability:(int)stream capability:(WYLCameraCapability*)capability codec:(int)codec;
 - (WYLCameraCapability*)getStreamCapability:(int)stream;

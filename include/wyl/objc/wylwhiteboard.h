@@ -37,7 +37,7 @@ WYL_API
 
 + (WYLWhiteboard*)getWhiteboard:(WYLRoom*)room;
 
-/// Announces an own board. 1008 without an id or a size.
+/// Announces an own board. `WYL_Error_Invalid_Arg` without an id or a size.
 - (NSInteger)createBoard:(WYLWhiteboardInfo*)board;
 /// An own board is gone for everybody, another one only here.
 - (NSInteger)removeBoard:(NSString*)boardId;
@@ -66,7 +66,7 @@ WYL_API
 
 /// What was attached last. Weak.
 @property(nonatomic, assign) WYLCanvasView* canvasView;
-/// Shows a board in a view, and lets the user draw on it. 1001 without a view.
+/// Shows a board in a view, and lets the user draw on it. `WYL_Failture` without a view.
 - (NSInteger)attachView:(WYLCanvasView*)view boardInfo:(WYLWhiteboardInfo*)board;
 /// Removes the view's tool bar.
 - (NSInteger)dettachView:(WYLCanvasView*)view boardId:(NSString*)boardId;
