@@ -160,7 +160,6 @@ Microphone named(const std::string& name) {
 
 TEST_F(DeviceManagerTest, AnotherMicrophoneTakesThePlaceOfAnUnpluggedOneUntilItIsBack) {
   wyltest::SoundServer server;
-  ASSERT_TRUE(server.isRunning());
   Ear ear(*GlobalDeviceManager::Instance());
   const Microphone tone = named("Tone");
   ASSERT_TRUE(GlobalDeviceManager::SetRecordingMicrophone({{.id = tone.id}}));
@@ -194,7 +193,6 @@ TEST_F(DeviceManagerTest, SeesTheDevicesOfTheNextSoundServer) {
 
 TEST_F(DeviceManagerTest, TellsWhichSpeakerTheSystemPrefersNow) {
   wyltest::SoundServer server;
-  ASSERT_TRUE(server.isRunning());
   Ear ear(*GlobalDeviceManager::Instance());
   std::vector<Speaker> speakers;
   GlobalDeviceManager::GetSpeakers(speakers);
@@ -210,7 +208,6 @@ TEST_F(DeviceManagerTest, TellsWhichSpeakerTheSystemPrefersNow) {
 
 TEST_F(DeviceManagerTest, WhatIsSetThroughAManagerOfARoomIsToldToAll) {
   wyltest::SoundServer server;
-  ASSERT_TRUE(server.isRunning());
   MultiDeviceManager* const ofRoom = MultiDeviceManager::Create();
   Ear ear(*GlobalDeviceManager::Instance());
 

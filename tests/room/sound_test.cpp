@@ -263,7 +263,6 @@ TEST_F(WrittenSoundTest, WhoListensAnewWheneverAMicrophoneOpensHearsItAfterALoss
 
 TEST_F(SoundTest, AnotherMicrophoneGoesOnInPlaceOfAnUnpluggedOne) {
   wyltest::SoundServer server;
-  ASSERT_TRUE(server.isRunning());
   login();
   Speaker anna("anna"), ben("ben");
   qelv::wyl::IAudioDevice& devices = *anna.audio().getAudioDevice();

@@ -8,6 +8,7 @@
 
 #include <cstdlib>
 #include <fstream>
+#include <stdexcept>
 #include <string>
 
 #include "tests/support/folder.h"
@@ -20,15 +21,17 @@ namespace wyltest {
 class SoundServer {
  public:
   SoundServer() {
-    isRunning_ = run("-n --daemonize --exit-idle-time=30 --disable-shm --log-target=file:" + folder_.path("log") +
-                     module("native-protocol-unix auth-anonymous=1 socket=" + folder_.path("socket")) +
-                     module("null-sink sink_name=first sink_properties=device.description=First") +
-                     module("null-sink sink_name=second sink_properties=device.description=Second") +
-                     module("remap-sink master=first sink_properties=device.description=Headset") +
-                     module("remap-source master=first.monitor source_properties=device.description=HearsFirst") +
-                     module("remap-source master=second.monitor source_properties=device.description=HearsSecond") +
-                     module("null-source max_latency_msec=20 description=Silence") +
-                     module("sine-source source_properties=device.description=Tone"));
+    const bool isRunning =
+        run("-n --daemonize --exit-idle-time=30 --disable-shm --log-target=file:" + folder_.path("log") +
+            module("native-protocol-unix auth-anonymous=1 socket=" + folder_.path("socket")) +
+            module("null-sink sink_name=first sink_properties=device.description=First") +
+            module("null-sink sink_name=second sink_properties=device.description=Second") +
+            module("remap-sink master=first sink_properties=device.description=Headset") +
+            module("remap-source master=first.monitor source_properties=device.description=HearsFirst") +
+            module("remap-source master=second.monitor source_properties=device.description=HearsSecond") +
+            module("null-source max_latency_msec=20 description=Silence") +
+            module("sine-source source_properties=device.description=Tone"));
+    if (!isRunning) throw std::runtime_error("no sound server: " SOUND_SERVER);
     setenv("PULSE_SERVER", ("unix:" + folder_.path("socket")).c_str(), /*replace=*/1);
   }
   ~SoundServer() {
@@ -37,8 +40,6 @@ class SoundServer {
     if (run("--kill")) poll(&end, 1, /*timeout=*/10000);  // Until then it uses the folder.
     close(end.fd);
   }
-
-  bool isRunning() const { return isRunning_; }
 
   /// Keeps its connections, and answers nothing.
   void freeze() { kill(process(), SIGSTOP); }
@@ -71,11 +72,10 @@ class SoundServer {
   /// The server answers as soon as it is ready.
   bool run(const std::string& arguments) const {
     const std::string home = folder_.path("");
-    return std::system(("HOME=" + home + " PULSE_RUNTIME_PATH=" + home + " pulseaudio " + arguments).c_str()) == 0;
+    return std::system(("HOME=" + home + " PULSE_RUNTIME_PATH=" + home + " '" SOUND_SERVER "' " + arguments).c_str()) == 0;
   }
 
   const Folder folder_;
-  bool isRunning_ = false;
 };
 
 }  // namespace wyltest
