@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "tests/support/foreignuser.h"
+
 namespace rtcbase {
 namespace {
 
@@ -52,6 +54,11 @@ TEST(HttpReplyReaderTest, ReadsRepliesHoweverTheyAreCut) {
       EXPECT_EQ(reader.isReusable(), expected.isReusable);
     }
   }
+}
+
+TEST(HttpReplyReaderTest, KnowsHeadersInCapitalsInEveryLanguage) {
+  const wyltest::ForeignUser turkish("tr_TR");
+  EXPECT_TRUE(read("HTTP/1.1 200 OK\r\nTRANSFER-ENCODING: CHUNKED\r\n\r\n1\r\na\r\n0\r\n\r\n", 100).isReusable());
 }
 
 TEST(HttpReplyReaderTest, RefusesWhatIsNoReply) {

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "rtc_base/experiments/quality_scaler_settings.h"
 #include "system_wrappers/include/field_trial.h"
+#include "tests/support/foreignuser.h"
 
 namespace {
 
@@ -37,6 +39,9 @@ TEST(FieldTrialsTest, ForwardErrorCorrectionCanBeSwitchedOff) {
 
 TEST(FieldTrialsTest, TheMediaEngineHasThemFromTheStart) {
   EXPECT_TRUE(webrtc::field_trial::IsEnabled("UseTwccPlrForAna"));
+
+  const wyltest::ForeignUser german("de_DE");
+  EXPECT_EQ(webrtc::QualityScalerSettings::ParseFromFieldTrials().InitialBitrateFactor(), 0.35);
 }
 
 }  // namespace

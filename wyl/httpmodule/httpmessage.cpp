@@ -1,11 +1,11 @@
 #include "wyl/httpmodule/httpmessage.h"
 
 #include <algorithm>
-#include <cctype>
 #include <charconv>
 #include <cstdint>
 #include <iterator>
 
+#include "absl/strings/ascii.h"
 #include "rtc_base/socket_address.h"
 
 namespace rtcbase {
@@ -44,7 +44,7 @@ int toPort(std::string_view digits) {
 }  // namespace
 
 bool isSameName(std::string_view left, std::string_view right) {
-  const auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
+  const auto isSame = [](unsigned char a, unsigned char b) { return absl::ascii_tolower(a) == absl::ascii_tolower(b); };
   return std::equal(left.begin(), left.end(), right.begin(), right.end(), isSame);
 }
 

@@ -1,9 +1,9 @@
 #include "wyl/report/logreports.h"
 
 #include <algorithm>
-#include <cctype>
 #include <string_view>
 
+#include "absl/strings/ascii.h"
 #include "wyl/log/logsink.h"
 
 namespace rtcimp {
@@ -13,7 +13,7 @@ constexpr size_t kLongestText = 16 << 10;
 
 /// Where the name ends, in whatever letters it is written.
 size_t endOf(std::string_view name, const std::string& text, size_t from) {
-  const auto isSame = [](unsigned char letter, char small) { return std::tolower(letter) == small; };
+  const auto isSame = [](unsigned char letter, char small) { return absl::ascii_tolower(letter) == small; };
   const auto found = std::search(text.begin() + from, text.end(), name.begin(), name.end(), isSame);
   return found == text.end() ? std::string::npos : found - text.begin() + name.size();
 }

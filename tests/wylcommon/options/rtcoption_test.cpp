@@ -4,6 +4,7 @@
 
 #include <limits>
 
+#include "tests/support/foreignuser.h"
 #include "tests/support/loggedlines.h"
 #include "wyl/resultcode.h"
 
@@ -53,6 +54,15 @@ TEST_F(RTCOptionTest, RefusesGainsOutOfRangeAndKeepsTheOldOne) {
   EXPECT_EQ(get<float>(eo_audio_agc_RecordGainMultipleValue), 10.0f);
   EXPECT_EQ(get<float>(eo_audio_agc_PlayoutGainMultipleValue), 1.0f);
   EXPECT_THAT(log_.with(": setOption: invalid value: [0.2, 10.0], curr=10.5\n"), SizeIs(1));
+}
+
+TEST_F(RTCOptionTest, TextsAreTheSameInEveryLanguage) {
+  const wyltest::ForeignUser german("de_DE");
+  EXPECT_EQ(store_.setText(eo_audio_agc_RecordGainMultipleValue, "0.5"), WYL_Success);
+  EXPECT_EQ(get<float>(eo_audio_agc_RecordGainMultipleValue), 0.5f);
+  EXPECT_EQ(store_.setText(eo_audio_agc_RecordGainMultipleValue, " +1.5"), WYL_Success);
+  EXPECT_EQ(store_.getText(eo_audio_agc_RecordGainMultipleValue), "1.500000");
+  EXPECT_EQ(store_.setText(eo_audio_agc_RecordGainMultipleValue, "louder"), WYL_Error_Invalid_Arg);
 }
 
 TEST_F(RTCOptionTest, RefusesLocalRenderRatesOutOfRange) {

@@ -1,11 +1,29 @@
 #include "wyl/wylcommon/options/optiontext.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <charconv>
+#include <iterator>
 
 #include "absl/strings/match.h"
 
 namespace rtcimp {
+namespace {
+
+/// The number that the text begins with, or 0.
+template <typename Number>
+Number numberIn(const std::string& text) {
+  Number number{};
+  const char* const start = text.data() + std::min(text.find_first_not_of(" \t+"), text.size());
+  std::from_chars(start, text.data() + text.size(), number);
+  return number;
+}
+
+}  // namespace
+
+std::string withDigits(float number, int digits) {
+  char text[64];  // The largest one has 39 before its point.
+  return {text, std::to_chars(text, std::end(text), number, std::chars_format::fixed, digits).ptr};
+}
 
 OptionValue OptionForm::parse(const std::string& text) const {
   if (words) {
@@ -17,9 +35,9 @@ OptionValue OptionForm::parse(const std::string& text) const {
     case 0:
       return text == "true";
     case 1:
-      return std::atoi(text.c_str());
+      return numberIn<int32_t>(text);
     case 2:
-      return static_cast<float>(std::atof(text.c_str()));
+      return numberIn<float>(text);
     default:
       return text;
   }
@@ -32,7 +50,7 @@ std::string OptionForm::format(const OptionValue& value) const {
     return word == words->end() ? "" : word->first;
   }
   if (const bool* flag = std::get_if<bool>(&value)) return *flag ? "true" : "false";
-  if (const float* number = std::get_if<float>(&value)) return std::to_string(*number);
+  if (const float* number = std::get_if<float>(&value)) return withDigits(*number, 6);
   return loggedText(value);
 }
 

@@ -13,6 +13,9 @@ namespace rtcimp {
 /// Words that stand for numbers. The first one is the usual value, for a text that is none of them.
 using OptionWords = std::vector<std::pair<const char*, int32_t>>;
 
+/// With so many digits behind the point, which is one in every language.
+std::string withDigits(float number, int digits);
+
 /// How an option is written as text: by words, or in the plain form of its type ("true", "7", "1.5").
 struct OptionForm {
   OptionValue parse(const std::string& text) const;

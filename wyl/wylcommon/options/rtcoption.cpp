@@ -1,6 +1,5 @@
 #include "wyl/wylcommon/options/rtcoption.h"
 
-#include <cstdio>
 #include <iterator>
 
 #include "wyl/log/log.h"
@@ -16,13 +15,9 @@ namespace {
 
 constexpr CameraCapability kFirstCapability = {.width = 320, .height = 240, .maxFPS = 10};
 
-/// With one digit, as in "10.0".
 std::string limitText(const OptionValue& limit) {
   const float* const number = std::get_if<float>(&limit);
-  if (!number) return loggedText(limit);
-  char text[16];
-  snprintf(text, sizeof(text), "%.1f", *number);
-  return text;
+  return number ? withDigits(*number, 1) : loggedText(limit);
 }
 
 bool isAccepted(const EngineOptionRow& row, const OptionValue& given) {
