@@ -1,10 +1,8 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <cstdint>
 #include <cstdlib>
 #include <filesystem>
-#include <thread>
 #include <tuple>
 
 #include "tests/console/consoleprocess.h"
@@ -103,17 +101,6 @@ TEST(ConsoleTest, SaysWhatIsWrongAndGoesOn) {
   console.type("init");
   console.sees({"\"result\":1008", "\"meaning\":\"illegal argument\""});
   EXPECT_EQ(console.quit(), 0);
-}
-
-/// Asks until the answer is yes. False when patience ends.
-template <typename Question>
-bool comesTrue(const Question& question) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(kPatience.seconds());
-  while (!question()) {
-    if (std::chrono::steady_clock::now() > end) return false;
-    std::this_thread::yield();
-  }
-  return true;
 }
 
 void waitForSize(const std::string& file, uintmax_t size) {

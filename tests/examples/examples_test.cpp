@@ -1,14 +1,12 @@
 #include <gtest/gtest.h>
 
 #include <array>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "tests/service/standinservice.h"
@@ -20,8 +18,13 @@
 namespace wyltest {
 namespace {
 
+/// For a shell.
+std::string command(const std::string& program, const std::string& arguments) {
+  return "'" + program + "' " + arguments;
+}
+
 int run(const std::string& program, const std::string& arguments) {
-  return std::system((program + " " + arguments).c_str());
+  return std::system(command(program, arguments).c_str());
 }
 
 TEST(ExamplesTest, HelloIsHeard) {
@@ -61,14 +64,14 @@ TEST(ExamplesTest, CallersGetEachOthersPicturesUntilTheyHangUp) {
   StandInService service;
   std::vector<FILE*> callers;
   for (const char* const name : {" anna", " bob"}) {
-    callers.push_back(popen((CALL + (" " + service.url()) + name).c_str(), "w"));
+    callers.push_back(popen(command(CALL, service.url() + name).c_str(), "w"));
   }
   const auto watchesCamera = [&service](int nodeId) {
     const auto sent = service.media().sentTo(nodeId);
     return std::any_of(sent.begin(), sent.end(), [](const auto& stream) { return stream.second.packets > 100; });
   };
   for (const int nodeId : {service.media().nextConnected(), service.media().nextConnected()}) {
-    while (!watchesCamera(nodeId)) std::this_thread::yield();
+    EXPECT_TRUE(comesTrue([&] { return watchesCamera(nodeId); })) << nodeId;
   }
   for (FILE* const caller : callers) EXPECT_EQ(pclose(caller), 0);  // Its input ends.
   EXPECT_TRUE(service.room("lobby").users().empty());
@@ -97,17 +100,12 @@ TEST_P(EncodedFilesTest, ArriveAsTheyWereEncoded) {
   StandInService service;
   std::vector<FILE*> callers;
   for (const std::string name : {"anna", "bob"}) {
-    const std::string command =
-        std::string(FILECALL) + " " + service.url() + " " + name + " " + source + " 320x240@25 " + folder.path(name);
-    callers.push_back(popen(command.c_str(), "w"));
+    const std::string arguments = service.url() + " " + name + " " + source + " 320x240@25 " + folder.path(name);
+    callers.push_back(popen(command(FILECALL, arguments).c_str(), "w"));
   }
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(kPatience.seconds());
   for (const std::string name : {"anna", "bob"}) {
     const std::string recording = folder.path(name);
-    while (contentOf(recording).find(inside) == std::string::npos) {
-      ASSERT_LT(std::chrono::steady_clock::now(), end) << "nothing arrived at " << name;
-      std::this_thread::yield();
-    }
+    EXPECT_TRUE(comesTrue([&] { return contentOf(recording).find(inside) != std::string::npos; })) << recording;
   }
   for (FILE* const caller : callers) EXPECT_EQ(pclose(caller), 0);
   const std::string probe = "ffprobe -loglevel error -show_entries stream=codec_name,width,height -of csv=p=0 ";

@@ -80,7 +80,11 @@ TEST(MediaOptimizationTest, LeavesOutWhatTheNetworkDoesNotTake) {
 TEST(MediaOptimizationTest, WhoeverHasSentNothingLatelySendsTheNextPicture) {
   Sender sender(30, /*excess=*/20);
   sender.sendSeconds(5);
-  while (!sender.optimization.DropFrame()) sender.clock.AdvanceTimeMilliseconds(33);
+  int kept = 0;
+  for (; !sender.optimization.DropFrame(); ++kept) {
+    ASSERT_LT(kept, 100);
+    sender.clock.AdvanceTimeMilliseconds(33);
+  }
   sender.clock.AdvanceTimeMilliseconds(3000);
   EXPECT_FALSE(sender.optimization.DropFrame());
 }

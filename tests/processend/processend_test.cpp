@@ -8,17 +8,13 @@
 #include <vector>
 
 #include "tests/service/standinservice.h"
+#include "tests/support/environment.h"
 
 namespace wyltest {
 namespace {
 
 class ProcessEndTest : public testing::TestWithParam<const char*> {
  protected:
-  ProcessEndTest() {
-    setenv("SSL_CERT_FILE", StandInService::rootCertificateFile().c_str(), /*replace=*/1);
-    setenv("ASAN_OPTIONS", "detect_leaks=0", /*replace=*/1);  // Who ends without a word leaves things behind.
-  }
-
   int start() {
     std::string url = service_.secureUrl();
     std::string way = GetParam();
@@ -29,6 +25,9 @@ class ProcessEndTest : public testing::TestWithParam<const char*> {
     return process;
   }
 
+  // Set before the service has threads that read them.
+  const Environment certificates_{"SSL_CERT_FILE", StandInService::rootCertificateFile()};
+  const Environment sanitizer_{"ASAN_OPTIONS", "detect_leaks=0"};  // Who ends without a word leaves things behind.
   StandInService service_;
 };
 

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
 #include <iterator>
 #include <stdexcept>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "tests/service/pdu.h"
@@ -15,6 +13,7 @@
 #include "tests/support/clock.h"
 #include "tests/support/enginelogin.h"
 #include "tests/support/participant.h"
+#include "tests/support/patience.h"
 #include "wyl/imannotationinternal.h"
 #include "wyl/imwhiteboard.h"
 #include "wyl/iwylengine.h"
@@ -87,16 +86,11 @@ class Artist {
 
   /// Waits until what this one sees has an object for each of the ids.
   void sees(const std::vector<std::string>& ids) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     const auto isSeen = [this](const std::string& id) {
       const std::vector<std::string> jsons = board();
       return std::ranges::any_of(jsons, [&](const std::string& json) { return json.find(id) != std::string::npos; });
     };
-    while (!std::ranges::all_of(ids, isSeen)) {
-      if (std::chrono::steady_clock::now() > end)
-        throw std::runtime_error("something is missing for " + person.self.userId);
-      std::this_thread::yield();
-    }
+    EXPECT_TRUE(wyltest::comesTrue([&] { return std::ranges::all_of(ids, isSeen); })) << person.self.userId;
   }
 
   wyltest::Participant person;
@@ -166,10 +160,9 @@ TEST_P(DrawingTest, EverybodyHoldsTheSameObjectsAtTheEnd) {
 
   // Everybody's last object comes after all the others.
   for (Artist* const artist : artists) {
-    const auto last = [&] {
-      return artist->draw("last of " + artist->person.self.userId, AnnotationToolType::line, "[{},{\"x\":9}]");
-    };
-    while (last() != WYL_Success) std::this_thread::yield();
+    const std::string id = "last of " + artist->person.self.userId;
+    ASSERT_TRUE(wyltest::comesTrue(
+        [&] { return artist->draw(id, AnnotationToolType::line, "[{},{\"x\":9}]") == WYL_Success; }));
   }
   for (Artist* const artist : artists) artist->sees({"last of anna", "last of bob", "last of cleo"});
   Artist dora("dora");

@@ -141,7 +141,7 @@ TEST_F(RoomTest, AJoinDuringAnotherGetsItsOutcome) {
   service_.room("lobby").ignoreJoins(true);
   anna.join();
   joinAgain();
-  while (service_.room().received(room_pdu::INVITE_ROOM_REQ1).empty()) std::this_thread::yield();
+  ASSERT_TRUE(wyltest::comesTrue([&] { return !service_.room().received(room_pdu::INVITE_ROOM_REQ1).empty(); }));
   wyltest::Clock::skip(10'000);
   anna.hears("onJoinResult 1014");
   ASSERT_TRUE(isKnown.waited());
@@ -203,7 +203,7 @@ TEST_F(RoomTest, SaysWhyAJoinFailedAndCanTryAgain) {
 
   service_.room("lobby").ignoreJoins(true);
   ASSERT_EQ(anna.join("sesame"), WYL_Success);
-  while (service_.room().received(room_pdu::INVITE_ROOM_REQ1).size() < 3) std::this_thread::yield();
+  ASSERT_TRUE(wyltest::comesTrue([&] { return service_.room().received(room_pdu::INVITE_ROOM_REQ1).size() >= 3; }));
   wyltest::Clock::skip(10'000);
   anna.hears("onJoinResult 1014");
 

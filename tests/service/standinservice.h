@@ -16,11 +16,11 @@ namespace wyltest {
 /// destruction on a thread of its own; several can live side by side.
 ///
 ///     StandInService service({.accessKey = "key", .secretKey = "secret"});
-///     engine->initWithKey(service.url(), "key", "secret", &listener);
+///     engine->init(&listener, service.url(), "key", "secret");
 ///     EXPECT_EQ(service.rest().nextRequest("/rtc/auth/valid").parameters["access_key"], "key");
 ///
 /// Its methods may be called from any thread and have taken effect when they return. Those named `next...` wait for
-/// what they return, and throw after ten seconds, which fails the test.
+/// what they return, and throw after `kPatience`, which fails the test.
 class StandInService {
  public:
   explicit StandInService(ServiceSettings settings = {});
@@ -50,7 +50,8 @@ class StandInService {
   /// The room with this id, which lives as long as the service.
   Room& room(const std::string& id);
 
-  /// These do to all three servers what `Server` says; `service.room().disappear()` leaves the others alone.
+  /// These do to all servers but that of the reports what `Server` says; `service.room().disappear()` leaves the others
+  /// alone.
   void staySilent(bool silent);
   void cutConnections();
   void disappear();

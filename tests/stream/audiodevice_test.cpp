@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -146,17 +145,8 @@ Record named(const std::string& name, const std::vector<Record>& records) {
 }
 
 /// On a busy machine, a sound server may be taken for one that hangs.
-template <typename Call>
-bool succeedsAtLast(const Call& call) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wyltest::kPatience.seconds());
-  while (!call()) {
-    if (std::chrono::steady_clock::now() > end) return false;
-  }
-  return true;
-}
-
 bool useMicrophone(AudioDeviceAdatper& devices, const std::string& name) {
-  return succeedsAtLast([&] {
+  return wyltest::comesTrue([&] {
     std::vector<Microphone> microphones;
     devices.GetMicphones(microphones);
     return devices.SetRecordingMicrophone(named(name, microphones));
@@ -164,7 +154,7 @@ bool useMicrophone(AudioDeviceAdatper& devices, const std::string& name) {
 }
 
 bool useSpeaker(AudioDeviceAdatper& devices, const std::string& name) {
-  return succeedsAtLast([&] {
+  return wyltest::comesTrue([&] {
     std::vector<Speaker> speakers;
     devices.GetSpeakers(speakers);
     return devices.SetPlayoutSpeaker(named(name, speakers));
@@ -265,7 +255,6 @@ class AudioDeviceCallTest : public testing::Test {
 };
 
 TEST_F(AudioDeviceCallTest, SwitchesDevices) {
-  ASSERT_TRUE(server_->isRunning());
   Listener listener;
   ASSERT_TRUE(listener.standsAt("HearsSecond"));
   const auto devices = AudioDeviceAdatper::Instance();
@@ -403,7 +392,7 @@ TEST_F(AudioDeviceCallTest, PlaysWhenTheSoundServerAnswersOnlyJustBefore) {
     ASSERT_TRUE(sound);
     EXPECT_EQ(sound->InitPlayout(), 0);
     server_->thaw();
-    while (sound->PlayoutDevices() == 0) rtc::Thread::SleepMs(1);
+    EXPECT_TRUE(wyltest::comesTrue([&] { return sound->PlayoutDevices() > 0; }));
     EXPECT_EQ(sound->StartPlayout(), 0);
     EXPECT_TRUE(sound->Playing());
     sound->StopPlayout();

@@ -20,12 +20,13 @@ inline std::atomic<NameServer> nameServer{NameServer::answers};
 /// those who ask for its family and no other.
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
   static const auto real = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
-  if (std::strcmp(name, "six.only") == 0) {
-    return hints->ai_family == AF_INET6 ? real("::1", service, hints, found) : EAI_AGAIN;
-  }
-  if (std::strcmp(name, "four.only") == 0) {
-    return hints->ai_family == AF_INET ? real("127.0.0.1", service, hints, found) : EAI_AGAIN;
-  }
+  const auto onlyFor = [&](int family, const char* address) {
+    addrinfo wanted = *hints;
+    wanted.ai_flags &= ~AI_ADDRCONFIG;  // Whatever networks the machine has.
+    return wanted.ai_family == family ? real(address, service, &wanted, found) : EAI_AGAIN;
+  };
+  if (std::strcmp(name, "six.only") == 0) return onlyFor(AF_INET6, "::1");
+  if (std::strcmp(name, "four.only") == 0) return onlyFor(AF_INET, "127.0.0.1");
   if (std::strcmp(name, "at.times") == 0) {
     while (nameServer == NameServer::isSilent) pause();
     return nameServer == NameServer::refuses ? EAI_AGAIN : real("127.0.0.1", service, hints, found);

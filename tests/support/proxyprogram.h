@@ -13,11 +13,11 @@
 #include <iterator>
 #include <regex>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "tests/service/net/descriptor.h"
 #include "tests/support/folder.h"
+#include "tests/support/patience.h"
 
 namespace wyltest {
 
@@ -62,16 +62,18 @@ class ProxyProgram {
     }
     if (posix_spawnp(&process_, program.c_str(), &files, nullptr, arguments.data(), environ) != 0) process_ = 0;
     posix_spawn_file_actions_destroy(&files);
-    while (isRunning() && !answers()) {
-      if (waitpid(process_, nullptr, WNOHANG) != 0) process_ = 0;
-      std::this_thread::yield();
-    }
+    const bool hasSettled = comesTrue([this] {
+      if (isRunning() && waitpid(process_, nullptr, WNOHANG) != 0) process_ = 0;
+      return !isRunning() || answers();
+    });
+    if (!hasSettled) stop();
   }
 
   void stop() {
     if (!isRunning()) return;
     kill(process_, SIGKILL);
     waitpid(process_, nullptr, 0);
+    process_ = 0;
   }
 
   static sockaddr_in local(int port) {

@@ -72,7 +72,8 @@ class SoundServer {
   /// The server answers as soon as it is ready.
   bool run(const std::string& arguments) const {
     const std::string home = folder_.path("");
-    return std::system(("HOME=" + home + " PULSE_RUNTIME_PATH=" + home + " '" SOUND_SERVER "' " + arguments).c_str()) == 0;
+    return std::system(("HOME=" + home + " PULSE_RUNTIME_PATH=" + home + " '" SOUND_SERVER "' " + arguments).c_str()) ==
+           0;
   }
 
   const Folder folder_;

@@ -4,6 +4,7 @@
 
 #import "tests/objc/room/annasroom.h"
 #include "tests/service/pdu.h"
+#include "tests/support/patience.h"
 #include "wyl/imaudio.h"
 #include "wyl/resultcode.h"
 
@@ -158,7 +159,7 @@ TEST_F(WYLRoomTest, IsLeftWhenItsUserHearsOfHisRemoval) {
 TEST_F(WYLRoomTest, TellsNothingOfAStayThatHasEnded) {
   bob().chat().sendPublicMessage("before");
   // Whatever waits for the main thread now has been heard already.
-  while ([[chat() getPublicHistoryMessage:YES begin:0 count:1] count] == 0) std::this_thread::yield();
+  ASSERT_TRUE(wyltest::comesTrue([&] { return [[chat() getPublicHistoryMessage:YES begin:0 count:1] count] > 0; }));
   bob().users().updateSelfUserData("before");
   [room_ leave:0];
   bob().chat().sendPublicMessage("between");

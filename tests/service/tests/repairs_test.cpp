@@ -2,13 +2,12 @@
 
 #include <gmock/gmock.h>
 
-#include <thread>
-
 #include "tests/service/media/parity.h"
 #include "tests/service/media/rtcp.h"
 #include "tests/service/media/transportfeedback.h"
 #include "tests/service/tests/rawmediaclient.h"
 #include "tests/support/arrivals.h"
+#include "tests/support/patience.h"
 #include "wyl/mediaext/rsfec/rsfecdecoder.h"
 
 namespace wyltest {
@@ -105,7 +104,7 @@ TEST_F(RepairsTest, ALinkCanBeCutWhileItIsInUse) {
   server_.forward(kAnna, {kStream}, kBob);
   server_.changeLinks(kAnna, {.loss = 1});
   for (uint16_t number : {1, 1, 2}) anna.send(packet(number).bytes());
-  while (server_.sentBy(kAnna)[kStream].packets < 3) std::this_thread::yield();
+  ASSERT_TRUE(comesTrue([&] { return server_.sentBy(kAnna)[kStream].packets >= 3; }));
   EXPECT_EQ(server_.sentBy(kAnna)[kStream].repeatedBytes, server_.sentBy(kAnna)[kStream].bytes / 3);
 
   server_.changeLinks(kAnna, {});

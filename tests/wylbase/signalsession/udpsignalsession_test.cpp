@@ -103,7 +103,7 @@ class KcpEcho {
   int port() const { return port_; }
 
  private:
-  FILE* const output_ = popen("exec " KCP_ECHO, "r");
+  FILE* const output_ = popen("exec '" KCP_ECHO "'", "r");
   int process_ = 0;
   int port_ = 0;
 };

@@ -5,7 +5,6 @@
 #include <chrono>
 #include <filesystem>
 #include <memory>
-#include <thread>
 
 #include "tests/service/net/httpsproxy.h"
 #include "tests/service/net/port.h"
@@ -232,9 +231,7 @@ TEST_F(McuStreamSessionTest, GoesThroughAProxyThatLetsNoUdpThrough) {
     session_->initlize(this);
   });
   const auto isAsked = [&](size_t times) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(wyltest::kPatience.seconds());
-    while (proxy.targets().size() < times && std::chrono::steady_clock::now() < end) std::this_thread::yield();
-    return proxy.targets().size() >= times;
+    return wyltest::comesTrue([&] { return proxy.targets().size() >= times; });
   };
   EXPECT_TRUE(isAsked(1));
   const size_t networks = proxy.targets().size();
