@@ -53,7 +53,7 @@ INSTANTIATE_TEST_SUITE_P(Ways, ProcessEndTest,
 
 TEST(ProcessTest, GetsAnAnswerFromTheKitWhenItHasTooFewDescriptors) {
   constexpr int kNoLogin = 65;
-  const int status = std::system("ulimit -n 12; exec " ENDING_PROGRAM " http://127.0.0.1 return");
+  const int status = std::system("ulimit -n 12; exec '" ENDING_PROGRAM "' http://127.0.0.1 return");
   ASSERT_TRUE(WIFEXITED(status));
   EXPECT_EQ(WEXITSTATUS(status), kNoLogin);
 }
