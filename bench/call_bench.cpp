@@ -5,7 +5,6 @@
 #include <thread>
 
 #include "bench/barecamera.h"
-#include "bench/oneprocessor.h"
 #include "bench/person.h"
 #include "bench/threadtimes.h"
 #include "rtc_base/logging.h"

@@ -17,7 +17,6 @@
 #include "api/video_codecs/builtin_video_decoder_factory.h"
 #include "api/video_codecs/builtin_video_encoder_factory.h"
 #include "bench/clientcall.h"
-#include "bench/oneprocessor.h"
 #include "bench/roomcall.h"
 #include "wyl/mediaext/peerfactorybuilder.h"
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sched.h>
 
+#include <fstream>
 #include <memory>
 #include <vector>
 
@@ -20,7 +21,10 @@ class GreedyEncoder : public webrtc::VideoEncoder {
  public:
   explicit GreedyEncoder(int& keyFrames) : keyFrames_(keyFrames) {}
 
-  int InitEncode(const webrtc::VideoCodec* /*codec*/, const Settings& /*settings*/) override { return 0; }
+  int InitEncode(const webrtc::VideoCodec* /*codec*/, const Settings& settings) override {
+    cores = settings.number_of_cores;
+    return 0;
+  }
   int32_t RegisterEncodeCompleteCallback(webrtc::EncodedImageCallback* callback) override {
     sender_ = callback;
     return WEBRTC_VIDEO_CODEC_OK;
@@ -36,6 +40,8 @@ class GreedyEncoder : public webrtc::VideoEncoder {
     sender_->OnEncodedImage(image, &about);
     return WEBRTC_VIDEO_CODEC_OK;
   }
+
+  int cores = 0;
 
  private:
   int& keyFrames_;
@@ -82,6 +88,34 @@ TEST(VideoEncoderWrapperTest, EncodersDoNotRunAheadOfEverybodyElse) {
   const webrtc::VideoCodec codec;
   encoder.InitEncode(&codec, webrtc::VideoEncoder::Settings(webrtc::VideoEncoder::Capabilities(false), 1, 1200));
   EXPECT_EQ(sched_getscheduler(0), SCHED_OTHER);
+}
+
+TEST(VideoEncoderWrapperTest, OnlyLargePicturesAreWorkForSeveralProcessorsThatTheProcessMayUse) {
+  int keyFrames = 0;
+  auto inner = std::make_unique<GreedyEncoder>(keyFrames);
+  const GreedyEncoder& greedy = *inner;
+  rtcimp::VideoEncoderWrapper encoder(webrtc::SdpVideoFormat("VP8"), std::move(inner));
+  const auto coresFor = [&](uint16_t width, uint16_t height) {
+    webrtc::VideoCodec codec;
+    codec.width = width;
+    codec.height = height;
+    encoder.InitEncode(&codec, webrtc::VideoEncoder::Settings(webrtc::VideoEncoder::Capabilities(false), 64, 1200));
+    return greedy.cores;
+  };
+  EXPECT_EQ(coresFor(1280, 720), 1);
+  EXPECT_EQ(coresFor(1920, 1080), 1);
+
+  cpu_set_t all, one;
+  ASSERT_EQ(sched_getaffinity(0, sizeof(all), &all), 0);
+  const bool isLimited = std::ifstream("/sys/fs/cgroup/cpu.max").good();
+  if (CPU_COUNT(&all) > 1 && !isLimited) EXPECT_GT(coresFor(3840, 2160), 1);
+  CPU_ZERO(&one);
+  for (int i = 0; CPU_COUNT(&one) == 0; ++i) {
+    if (CPU_ISSET(i, &all)) CPU_SET(i, &one);
+  }
+  ASSERT_EQ(sched_setaffinity(0, sizeof(one), &one), 0);
+  EXPECT_EQ(coresFor(3840, 2160), 1);
+  sched_setaffinity(0, sizeof(all), &all);
 }
 
 }  // namespace
