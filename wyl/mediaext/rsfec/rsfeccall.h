@@ -8,7 +8,7 @@
 namespace rtcimp {
 
 /// For `PeerConnectionFactoryDependencies::call_factory`: video survives heavy loss wherever both ends have agreed on
-/// forward error correction. Calls without such an agreement are the media engine's own.
+/// forward error correction. Others only have lost packets sent again.
 ///
 /// Inside the media engine the scheme goes by the name of its own, "flexfec-03", which takes its place.
 std::unique_ptr<webrtc::CallFactoryInterface> CreateRsfecCallFactory(
