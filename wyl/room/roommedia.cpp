@@ -14,7 +14,9 @@ using qelv::wyl::ConnectionStatus;
 
 namespace {
 
-constexpr int kAskForKeys = 1;  // Timer.
+// Timers.
+constexpr int kAskForKeys = 1;
+constexpr int kFindOtherWay = 2;
 
 }  // namespace
 
@@ -82,12 +84,16 @@ void RoomMedia::onStateChange(const std::string& /*userId*/, StreamState state) 
       isFirstConnection_ = false;
       lostAt_ = 0;
       patience_ = returning::kBeforeNewKeys;
-      tasks_.cancel(kAskForKeys);
+      tasks_.cancelAll();
       return owner_.onConnection(ConnectionStatus::dataconnected);
     case StreamState::failed:
     case StreamState::disconnected:
       WYL_LOG_OF(this, INFO) << "stream session connect failed. ,first_join=" << isFirstConnection_;
-      if (lostAt_ == 0) awaitReturn();
+      if (lostAt_ == 0) {
+        awaitReturn();
+        tasks_.postDelayed(kFindOtherWay, rtc::Thread::Current(), returning::kBeforeNewWay,
+                           [this] { session_.refreshNetwork(); });
+      }
       return owner_.onConnection(isFirstConnection_ ? ConnectionStatus::connectFailed
                                                     : ConnectionStatus::dataconnecting);
     default:

@@ -36,10 +36,12 @@ inline constexpr TimeDelta kWindow = TimeDelta::Seconds(60);
 /// the connection up after `kPatienceOfEngine`, and would need new keys.
 inline constexpr TimeDelta kSilentWay = TimeDelta::Seconds(10);
 inline constexpr TimeDelta kPatienceOfEngine = TimeDelta::Seconds(15);
-/// When no media come for so long but the room server is there, the media server has forgotten this client, which asks
-/// for new keys. The first connection has more time, since handshakes get lost on bad links. Each time that it was in
-/// vain, the next one is twice as long, up to the longest.
-inline constexpr TimeDelta kBeforeNewKeys = TimeDelta::Seconds(3), kBeforeNewKeysForJoin = TimeDelta::Seconds(5);
+/// When no media come for so long, ICE begins anew: that needs nobody's help.
+inline constexpr TimeDelta kBeforeNewWay = TimeDelta::Seconds(3);
+/// When none come for so long but the room server is there, the media server has forgotten this client, which asks for
+/// new keys. Some servers tell the others that it has left and come back. The first connection is given up sooner:
+/// there is nothing to lose. Each time that new keys were in vain, the next time is twice as long, up to the longest.
+inline constexpr TimeDelta kBeforeNewKeys = TimeDelta::Seconds(6), kBeforeNewKeysForJoin = TimeDelta::Seconds(5);
 inline constexpr TimeDelta kLongestBeforeNewKeys = TimeDelta::Seconds(30);
 /// A connection that does not stand by then counts as lost. The kit goes on trying.
 inline constexpr TimeDelta kConnecting = TimeDelta::Seconds(20);
@@ -66,6 +68,7 @@ inline constexpr TimeDelta kMissingPeople = TimeDelta::Seconds(30), kAfterLastLi
 
 static_assert(kSilence > 2 * kHurriedPings, "a server that answers the second hurried ping is not silent");
 static_assert(kBeforeNewKeys > kSilence, "by then it is known whether the room server is there");
+static_assert(kBeforeNewKeys >= 2 * kBeforeNewWay, "another way has as much time as the former one had");
 static_assert(kCallWithoutConnection >= kConnecting, "no call fails while its connection is still in time");
 static_assert(kAfterLastList >= 2 * kPauseAfterClose, "others may try twice before they count as missing");
 static_assert(kMissingPeople > kAfterLastList);
