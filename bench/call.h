@@ -39,8 +39,8 @@ class Call {
   uint32_t voice() const { return voice_; }
 
  protected:
-  Call(const wyltest::LinkQuality& annasLink, std::chrono::milliseconds signalLatency)
-      : service_({.grace = std::chrono::minutes(2), .signalLatency = signalLatency}) {
+  Call(const wyltest::LinkQuality& annasLink, const std::string& host)
+      : service_({.host = host, .grace = std::chrono::minutes(2)}) {
     media().setLinks(annasLink);
   }
 

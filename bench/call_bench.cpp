@@ -97,8 +97,24 @@ class Side {
   double processor_ = 0, pictures_ = 0;
 };
 
+/// Somebody else's work: so many threads for each processor.
+class BusyMachine {
+ public:
+  explicit BusyMachine(int64_t load) {
+    for (int64_t i = 0; i < load * std::thread::hardware_concurrency(); ++i) {
+      threads_.emplace_back([](const std::stop_token& end) {
+        for (volatile int work = 0; !end.stop_requested();) work = work + 1;
+      });
+    }
+  }
+
+ private:
+  std::vector<std::jthread> threads_;
+};
+
 /// Both calls run at the same time, so that whatever else the machine does disturbs them alike.
 void sendAndReceiveACamera(benchmark::State& state) {
+  const BusyMachine others(state.range(0));
   rtcimp::SyntheticCamera::Plug(1);
   StandInService services[2];
   Side<KitCall> kit(services[0]);
@@ -125,7 +141,7 @@ void sendAndReceiveACamera(benchmark::State& state) {
   state.counters["kit_pictures_a_second"] = kitPictures / ratios.size();
   state.counters["bare_pictures_a_second"] = barePictures / ratios.size();
 }
-BENCHMARK(sendAndReceiveACamera)->UseRealTime()->Iterations(10);
+BENCHMARK(sendAndReceiveACamera)->ArgName("load")->Arg(0)->Arg(2)->UseRealTime()->Iterations(10);
 
 /// Counts how often connections of this process agree anew on what they send and receive.
 class Negotiations : private rtc::LogSink {

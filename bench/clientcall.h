@@ -25,8 +25,9 @@ class ClientCall : public Call {
   using Build = Engine (*)(rtcimp::ThreadManager& threads, const Sound& sound);
 
   /// Of Anna, who is alone at first. Without a camera, her voice does not have to wait for her picture.
-  ClientCall(Build build, const wyltest::LinkQuality& annasLink, bool hasCamera = true)
-      : Call(annasLink, /*signalLatency=*/{}),
+  ClientCall(Build build, const wyltest::LinkQuality& annasLink, bool hasCamera = true,
+             const std::string& host = "127.0.0.1")
+      : Call(annasLink, host),
         annasEngine_(build(annasThreads_, sound(std::make_unique<Mouth>(*this), nullptr))),
         bensEngine_(build(bensThreads_, sound(nullptr, std::make_unique<Ear>(*this)))) {
     anna_ = 1;

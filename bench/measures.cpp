@@ -1,7 +1,5 @@
 #include "bench/measures.h"
 
-#include <sched.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <map>
@@ -17,6 +15,7 @@
 #include "api/video_codecs/builtin_video_decoder_factory.h"
 #include "api/video_codecs/builtin_video_encoder_factory.h"
 #include "bench/clientcall.h"
+#include "bench/ownnetwork.h"
 #include "bench/roomcall.h"
 #include "wyl/mediaext/peerfactorybuilder.h"
 
@@ -44,10 +43,9 @@ ClientCall::Engine kitsEngine(rtcimp::ThreadManager& threads, const ClientCall::
   return rtcimp::BuildPeerFactory(threads, sound);
 }
 
-std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link,
-                                 std::chrono::milliseconds signalLatency = {}) {
-  if (side == Side::kit) return std::make_unique<RoomCall>(link, signalLatency);
-  return std::make_unique<ClientCall>(bareEngine, link);
+std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, const std::string& host = "127.0.0.1") {
+  if (side == Side::kit) return std::make_unique<RoomCall>(link, host);
+  return std::make_unique<ClientCall>(bareEngine, link, /*hasCamera=*/true, host);
 }
 
 std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}) {
@@ -132,41 +130,7 @@ Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt) {
   };
 }
 
-void run(const std::string& command) {
-  if (std::system(command.c_str()) != 0) throw std::runtime_error("failed: " + command);
-}
-
-/// A network of this program alone, where it can have another address.
-class OwnNetwork {
- public:
-  OwnNetwork() {
-    if (!isThere_) return;
-    run("ip link set lo up");
-    run("ip link add near type veth peer name far && ip link set near up && ip link set far up");
-    moveTo(1);
-  }
-
-  /// Connections from the former address end.
-  void change() {
-    if (!isThere_) throw std::runtime_error("only for root");
-    const std::string former = address_;
-    moveTo(++moves_);
-    run("ip address del " + former + " dev near");
-  }
-
- private:
-  void moveTo(int number) {
-    address_ = "10.0.0." + std::to_string(number) + "/32";
-    run("ip address add " + address_ + " dev near");
-    run("ip route replace local 127.0.0.1 dev lo table local src 10.0.0." + std::to_string(number));
-  }
-
-  const bool isThere_ = unshare(CLONE_NEWNET) == 0;
-  int moves_ = 1;
-  std::string address_;
-};
-
-OwnNetwork network;  // Before there are other threads, which would stay in the former one.
+OwnNetwork network;
 
 }  // namespace
 
@@ -183,7 +147,8 @@ Measure pictures(const Links& links) {
             {"width", static_cast<double>(film.width)},
             {"delay of 95 %, ms", film.delayMs},
             {"repairs, % more traffic", watch.percentRepairs()},
-            {"from mouth to ear, ms", watch.voiceDelayMs()}};
+            {"from mouth to ear, ms", watch.voiceDelayMs()},
+            {"longest standstill, ms", film.longestStillMs}};
   };
 }
 
@@ -193,7 +158,9 @@ Measure beginning(const Links& links) {
     const Watch watch(*call);
     sleep_for(15s);
     const Sight::Film film = watch.film();
-    return {{"pictures a second", film.picturesASecond}, {"longest standstill, ms", film.longestStillMs}};
+    return {{"pictures a second", film.picturesASecond},
+            {"longest standstill, ms", film.longestStillMs},
+            {"standstill, % of the time", film.percentStill}};
   };
 }
 
@@ -211,6 +178,41 @@ Measure onset(const Links& links) {
     return {{"pictures a second, at first", film.picturesASecond},
             {"longest standstill, ms", film.longestStillMs},
             {"kbit/s after 15 s", later.kbps()}};
+  };
+}
+
+Measure swings(const wyltest::LinkQuality& one, const wyltest::LinkQuality& other) {
+  return [=](Side side) -> std::vector<Value> {
+    const auto call = callOfAnna(side, other);
+    call->media().setLinks({});
+    call->comeBen();
+    sleep_for(kSettle);
+    const Watch watch(*call);
+    for (int i = 0; i < 8; ++i) {
+      call->media().changeLinks(call->anna(), i % 2 == 0 ? one : other);
+      sleep_for(5s);
+    }
+    const Sight::Film film = watch.film();
+    return {{"standstill, % of the time", film.percentStill},
+            {"longest standstill, ms", film.longestStillMs},
+            {"kbit/s", watch.kbps()}};
+  };
+}
+
+Measure sharedLink(const wyltest::LinkQuality& link) {
+  return [link](Side side) -> std::vector<Value> {
+    network.setWay({}, {});
+    ClientCall neighbour(bareEngine, /*annasLink=*/{}, /*hasCamera=*/true, OwnNetwork::kFarEnd);
+    const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
+    network.setWay(link, {.delay = link.delay});
+    neighbour.comeBen();
+    call->comeBen();
+    sleep_for(kSettle);
+    const Watch watch(*call), neighbours(neighbour);
+    sleep_for(30s);
+    return {{"kbit/s", watch.kbps()},
+            {"kbit/s of the neighbour", neighbours.kbps()},
+            {"standstill, % of the time", watch.film().percentStill}};
   };
 }
 
@@ -268,17 +270,20 @@ Measure speech(const Links& links) {
 
 Measure join(const wyltest::LinkQuality& link) {
   return [link](Side side) {
-    const auto call = callOfAnna(side, /*link=*/{}, /*signalLatency=*/link.delay);
+    network.setWay({}, {});
+    const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
     Times times;
     for (unsigned round = 1; round <= 40; ++round) {
       sleep_for(500ms);  // Encoders make no two key frames in a short time.
       wyltest::LinkQuality next = link;
       next.seed = round;
-      call->media().setLinks(next);
+      network.setWay(next, next);
       const auto begin = Clock::now();
+      if (side == Side::bareEngine) sleep_for(2 * link.delay);  // Its application has to ask somebody, too.
       call->comeBen();
       while (!call->seen().firstTakenAfter(begin) && Clock::now() < begin + kPatience) sleep_for(1ms);
       times.add(Clock::now() - begin);
+      network.setWay({}, {});
       call->leaveBen();
     }
     std::vector<Value> values;

@@ -31,6 +31,10 @@ Measure pictures(const Links& links);
 Measure beginning(const Links& links);
 /// The same when the links get like this in the middle of a call.
 Measure onset(const Links& links);
+/// The same when Anna's link changes between these two every 5 s.
+Measure swings(const wyltest::LinkQuality& one, const wyltest::LinkQuality& other);
+/// What she sends when somebody else sends over the same link, to whom the bare engine is enough. Only for root.
+Measure sharedLink(const wyltest::LinkQuality& link);
 /// The same after a while in which everything has waited on the way, and came at once in the end.
 Measure stall(std::chrono::milliseconds time);
 /// The same from 5 to 15 s after Anna's link was like this for a while.
@@ -38,7 +42,8 @@ Measure recovery(const wyltest::LinkQuality& link, std::chrono::seconds time);
 /// What he hears of her. Only the kit's media engine tells how much it had to make up, so that one is without a room.
 Measure speech(const Links& links);
 
-/// From his wish to join to the first picture of her.
+/// From his wish to join to the first picture of her, when all IP packets meet with this on their way: questions to the
+/// service and signalling, too. Only for root.
 Measure join(const wyltest::LinkQuality& link);
 
 // From the end of something bad to fresh pictures and sound.

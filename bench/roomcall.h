@@ -19,8 +19,7 @@ class RoomCall : public Call,
                  private qelv::wyl::AudioOutInterface {
  public:
   /// Of Anna, who is alone at first.
-  RoomCall(const wyltest::LinkQuality& annasLink, std::chrono::milliseconds signalLatency)
-      : Call(annasLink, signalLatency) {
+  RoomCall(const wyltest::LinkQuality& annasLink, const std::string& host) : Call(annasLink, host) {
     qelv::wyl::GlobalDeviceManager::SetAudioInterface(this, this);
     annaUser_.join();
     anna_ = media().nextConnected();

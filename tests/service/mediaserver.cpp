@@ -197,8 +197,8 @@ MediaServer::MediaServer(EventLoop& loop, const ServiceSettings& settings)
       tcpPort_(serve(settings.ports.media, nullptr, [this] { return std::make_shared<TcpPath>(*this); })) {
   rtcimp::KeepSrtpReady();
   candidates_ = {
-      "candidate:1 1 udp 2130706431 127.0.0.1 " + std::to_string(udp_.number()) + " typ host",
-      "candidate:2 1 tcp 1671430143 127.0.0.1 " + std::to_string(tcpPort_) + " typ host tcptype passive",
+      "candidate:1 1 udp 2130706431 " + settings.host + " " + std::to_string(udp_.number()) + " typ host",
+      "candidate:2 1 tcp 1671430143 " + settings.host + " " + std::to_string(tcpPort_) + " typ host tcptype passive",
   };
   loop_.watch(udp_.socket(), [this] { readUdp(); });
 }

@@ -97,7 +97,7 @@ RestServer::RestServer(EventLoop& loop, const ServiceSettings& settings, Login& 
 
 std::string RestServer::url(bool secure) const {
   return (secure ? "https://localhost:" + std::to_string(ports_.https)
-                 : "http://127.0.0.1:" + std::to_string(ports_.http)) +
+                 : "http://" + settings_.host + ":" + std::to_string(ports_.http)) +
          settings_.basePath;
 }
 

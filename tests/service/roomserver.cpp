@@ -94,11 +94,11 @@ Room& RoomServer::room(const std::string& id) {
   return *found;
 }
 
-std::string RoomServer::address() const { return "127.0.0.1:" + std::to_string(ports_.room); }
+std::string RoomServer::address() const { return settings_.host + ":" + std::to_string(ports_.room); }
 
 std::string RoomServer::webSocketAddress(bool secure) const {
   return secure ? "localhost:" + std::to_string(ports_.secureWebSocket) + "/signal"
-                : "127.0.0.1:" + std::to_string(ports_.webSocket) + "/signal";
+                : settings_.host + ":" + std::to_string(ports_.webSocket) + "/signal";
 }
 
 void RoomServer::onCut() {

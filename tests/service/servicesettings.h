@@ -18,6 +18,8 @@ struct ServicePorts {
 };
 
 struct ServiceSettings {
+  /// By what clients know it. Whoever names another address leads them from there to 127.0.0.1.
+  std::string host = "127.0.0.1";
   std::string basePath = "";  ///< Of the service's URL, such as "/api". POST requests may come without it.
   std::string accessKey = "demo";
   std::string secretKey = "demo-secret";
