@@ -477,6 +477,29 @@ TEST_F(RoomTest, ARemovedUserMayJoinAgain) {
   endEngine();
 }
 
+/// The service takes an invitation that it gets late for the same user somewhere else, and removes her.
+TEST_F(RoomTest, AnOwnEarlierInvitationThatArrivesLateEndsNoStay) {
+  const auto early = std::make_unique<Participant>("lobby", "anna");
+  service_.room("lobby").ignoreJoins(true);
+  early->join();
+  service_.room().next(room_pdu::INVITE_ROOM_REQ1);
+  wyltest::Clock::skip(10'000);
+  early->hears("onJoinResult 1014");
+  early->room->release();
+
+  service_.room("lobby").ignoreJoins(false);
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onJoinResult 0");
+  service_.room("lobby").remove("anna", WYL_Error_User_DuplicateJoin);
+  anna.hears("onConnectionStatus 2");
+  EXPECT_THAT(anna.heard(), Not(Contains(StartsWith("onLeaveIndication"))));
+
+  service_.room("lobby").remove("anna", WYL_Error_User_DuplicateJoin);  // This time she is somewhere else.
+  anna.hears("onLeaveIndication 804 ");
+  endEngine();
+}
+
 class ClusterRoomTest : public RoomTest {
  protected:
   ClusterRoomTest() : RoomTest({.cluster = true}) {}

@@ -68,7 +68,7 @@ RoomImp::RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId
       images_(*this, host.restClient()),
       annotations_(*this, images_),
       whiteboard_(*this, &annotations_, annotations_, images_, host.restClient()),
-      entry_(host, options_, visitor_, manager.farewells(), *this) {
+      entry_(host, options_, visitor_, manager.farewells(), manager.lateInvitations(), *this) {
   WYL_LOG_OF(this, INFO) << "room construction: roomId=" << roomId << ",userId=" << userId;
   reports_.setStatisticSource([this](statistic_pdu::StatisticDataInfo& report) {
     std::ignore = media_.stats().GetPduStatisticInfo(report);  // There is nothing to report without a connection.
@@ -498,6 +498,10 @@ void RoomImp::HandleStreamTimeOut(const room_pdu::StreamKeepAliveTimeoutNotify& 
   if (deviceId.empty()) deviceId = body.resource_id();  // It has gone before its stream.
   notify(&IListener::onStreamKeepAliveTimeoutNotify, owner.userId, owner.userName, body.media_type(), deviceId,
          static_cast<int>(body.ssrc()));
+}
+
+void RoomImp::KickoutByServer(int reason) {
+  if (reason != WYL_Error_User_DuplicateJoin || !entry_.returnFromOwnTwin()) tellRemoval(reason, "");
 }
 
 void RoomImp::KickoutByOthers(int reason, const std::string& fromUserId) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "wyl/room/farewells.h"
+#include "wyl/room/lateinvitations.h"
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roomimp.h"
 
@@ -31,10 +32,12 @@ class RoomManager {
   void logStats();
 
   Farewells& farewells() { return farewells_; }
+  LateInvitations& lateInvitations() { return lateInvitations_; }
 
  private:
   RoomHost& host_;
   Farewells farewells_;
+  LateInvitations lateInvitations_;
   std::vector<std::shared_ptr<RoomImp>> rooms_;
 };
 

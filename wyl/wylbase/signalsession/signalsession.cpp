@@ -102,6 +102,12 @@ int SignalSession::DisConnect() {
   return WYL_Success;
 }
 
+void SignalSession::Abort() {
+  endSending();
+  if (transport_) transport_->abort();
+  DisConnect();
+}
+
 int SignalSession::ReConnect() {
   RTC_DCHECK_RUN_ON(thread_);
   WYL_LOG_OF(this, INFO);

@@ -92,6 +92,8 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   int Connect(const std::string& addr, int port);
   /// Tells the listeners nothing. What was sent before still leaves, if the network takes it.
   int DisConnect();
+  /// The same, but what the server has not got by now never reaches it.
+  void Abort();
   /// Gives the connection up and makes a new one to the same server.
   int ReConnect();
 

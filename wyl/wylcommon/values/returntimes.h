@@ -25,6 +25,8 @@ inline constexpr TimeDelta kReconnecting = TimeDelta::Seconds(15);
 
 /// A join that has no answer by then has failed.
 inline constexpr TimeDelta kJoin = TimeDelta::Seconds(10);
+/// So long an invitation without an answer may still reach the server, where it would end the stay that has followed.
+inline constexpr TimeDelta kLateInvitation = TimeDelta::Seconds(120);
 /// Attempts to join do not begin more often than that, for the sake of the service.
 inline constexpr TimeDelta kBetweenJoins = TimeDelta::Seconds(1);
 /// So long the kit tries to join a lost room anew, unless `ro_rejoin_window` says otherwise.
