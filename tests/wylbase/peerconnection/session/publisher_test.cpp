@@ -318,6 +318,27 @@ TEST_F(PublisherTest, ARefusedDescriptionRenewsTheConnection) {
   EXPECT_THAT(reports(), ElementsAre("published 1001 other", "published 1001 other"));
 }
 
+TEST_F(PublisherTest, ARenewalAsksAnewWhatHadNoAnswer) {
+  publish(camera_);
+  waitForPublished(1);
+  announce(info("cam", room_pdu::video, 10));
+  onSdkThread([this] { EXPECT_EQ(session_->subscriptions().subscribeMedia(bensCamera_), WYL_Success); });
+  waitForSubscribed(1);
+  onSdkThread([this] {
+    session_->setParams({.answerTemplate = answerTemplate_});
+    whenFailed_ = [this] { session_->setParams(params_); };
+  });
+  publish(other_);
+  waitForPublished(2);
+  waitForSubscribed(2);
+  hears("connected");
+  for (int i = 0; i < 5; ++i) wyltest::Clock::skip(500);
+  ASSERT_EQ(published().size(), 3u);
+  ASSERT_EQ(subscribed().size(), 3u);
+  EXPECT_EQ(published()[2].id(), published()[1].id());  // And not with the streams of the former connection.
+  EXPECT_EQ(subscribed()[2].id(), subscribed()[1].id());
+}
+
 TEST_F(PublisherTest, ARenewalThatFailsIsRepeated) {
   publish(camera_);
   waitForPublished(1);

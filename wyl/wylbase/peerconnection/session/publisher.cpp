@@ -304,6 +304,7 @@ void Publisher::announce(const Resource& resource) {
   session_.taps.update();
   room_pdu::PubRoomResourceMsg message;
   *message.mutable_info() = resource->mediaInfo;
+  session_.requests.cancel(resource->request);  // It names the streams of a former connection.
   resource->request = session_.requests.send(room_pdu::PUB_ROOM_RESOURCE_MSG, std::move(message),
                                              [this, resource](int result) { onAnswer(resource, result); });
 }

@@ -189,6 +189,7 @@ void Subscriber::ask(const Resource& resource) {
   *message.mutable_info() = namesOf(*resource, resource->subedStream);
   message.set_sub_node_id(static_cast<int32_t>(session_.room.getSelfUser().nodeId));
   message.set_video_level(resource->subedQuality);
+  session_.requests.cancel(resource->request);
   resource->request = session_.requests.send(room_pdu::SUB_ROOM_RESOURCE_MSG, std::move(message),
                                              [this, resource](int result) { onAnswer(resource, result); });
 }
