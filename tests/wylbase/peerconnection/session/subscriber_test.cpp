@@ -200,6 +200,20 @@ TEST_F(SubscriberTest, WhatIsLostCanBeUnsubscribedAndSubscribedUntilItReturns) {
   EXPECT_THAT(reports(), ElementsAre("unsubscribed 0 cam", "subscribed 0 other"));
 }
 
+TEST_F(SubscriberTest, WhatReturnsAsItIsUnsubscribedHasAllItsResults) {
+  announce(cameraInfo_);
+  subscribe(bensCamera_);
+  waitForSubscribed(1);
+  reports();
+  onSdkThread([this] {
+    EXPECT_EQ(join(), WYL_Success);
+    EXPECT_EQ(session_->subscriptions().unsubscribeMedia(bensCamera_), WYL_Success);
+    announce(info("cam", room_pdu::video, 11));
+  });
+  hears("unsubscribed 0 cam");
+  EXPECT_THAT(reports(), ElementsAre("subscribed 1009 cam", "unsubscribed 0 cam"));
+}
+
 TEST_F(SubscriberTest, WhoConnectsAnewTwiceIsSeenAndHeardAgain) {
   auto announceAnew = [this, ssrc = 0]() mutable {
     announce(info("cam", room_pdu::video, ssrc += 10));

@@ -88,7 +88,10 @@ void Subscriber::subscribeByItself(const MediaId& media) {
 }
 
 void Subscriber::subscribeAgain(const StreamResource& former) {
-  if (queue_.hasEnd(former.mediaId)) return;  // It has come back, but the application has unsubscribed it meanwhile.
+  if (queue_.hasEnd(former.mediaId)) {  // It has come back, but the application has unsubscribed it meanwhile.
+    if (former.calls > 0) tell(former.mediaId, former.calls, WYL_Error_Not_Available);
+    return;
+  }
   queue_.begin({.mediaId = former.mediaId,
                 .calls = former.calls,
                 .isPatient = true,
