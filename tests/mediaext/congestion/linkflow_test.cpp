@@ -62,4 +62,16 @@ TEST(LinkFlowTest, PacketsDoNotOvertakeThoseThatAnotherClockHasMeasured) {
   }
 }
 
+TEST(LinkFlowTest, OneReportMayHaveTwoClocks) {
+  rtcimp::LinkFlow flow;
+  constexpr int kDayMs = 86'400'000;  // Media engines have one clock for UDP and another for TCP.
+  std::vector packets = {packet(1, 4, kDayMs), packet(2, 8, 8 + kWayMs), packet(3, 12, 12 + kWayMs)};
+  flow.onFeedback(packets);
+  for (int number = 4; number < 50; ++number) {
+    packets = {packet(number, 4 * number, 4 * number + kWayMs)};
+    flow.onFeedback(packets);
+    EXPECT_EQ(packets[0].receive_time, kStart + TimeDelta::Millis(4 * number + kWayMs));
+  }
+}
+
 }  // namespace
