@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "modules/rtp_rtcp/source/video_rtp_depacketizer_h265.h"
+#include "modules/video_coding/packet_buffer.h"
 
 namespace {
 
@@ -42,6 +46,26 @@ TEST(H265ReceptionTest, MakesAStreamOfAllKindsOfPackets) {
     ASSERT_TRUE(parsed);
     EXPECT_EQ(std::string(parsed->video_payload.cdata<char>(), parsed->video_payload.size()), stream);
     EXPECT_EQ(parsed->video_header.frame_type == webrtc::VideoFrameType::kVideoFrameKey, isKeyFrame);
+  }
+}
+
+TEST(H265ReceptionTest, AVideoBeginsWithEveryPictureThatNeedsNoOther) {
+  using webrtc::video_coding::PacketBuffer;
+  for (int type = 15; type <= 22; ++type) {
+    SCOPED_TRACE(type);
+    PacketBuffer buffer(/*start_buffer_size=*/8, /*max_buffer_size=*/8);
+    std::vector<std::unique_ptr<PacketBuffer::Packet>> picture;
+    uint16_t number = 0;
+    for (const std::string& packet : {kVps, kSps, kPps, unit(type, 50)}) {
+      auto next = std::make_unique<PacketBuffer::Packet>();
+      next->video_header = parse(packet)->video_header;
+      next->seq_num = ++number;
+      next->marker_bit = next->video_header.is_last_packet_in_frame = number == 4;
+      picture = buffer.InsertPacket(std::move(next)).packets;
+    }
+    const bool isEntry = type >= 16 && type <= 21;
+    ASSERT_EQ(picture.size(), 4u);
+    EXPECT_EQ(picture[0]->video_header.frame_type == webrtc::VideoFrameType::kVideoFrameKey, isEntry);
   }
 }
 

@@ -68,16 +68,16 @@ class Payload {
 
   /// The beginning of a unit, or all of it.
   void add(Bytes unit) {
-    const uint8_t type = typeOf(unit);
+    uint8_t type = typeOf(unit);
+    const bool isEntry = type >= NaluType::kBlaWLp && type <= NaluType::kCra;
+    if (isEntry) type = NaluType::kIdrWRadl;  // The engine does not know those behind a cut in a film.
     if (about_.nalus_length == 0) about_.nalu_type = type;
     if (about_.nalus_length + 1 < kMaxNalusPerPacket) {  // With as many the engine drops the picture.
       about_.nalus[about_.nalus_length++] = {.type = type, .vps_id = -1, .sps_id = -1, .pps_id = -1};
     }
     RTPVideoHeader& header = parsed_.video_header;
     header.is_first_packet_in_frame = true;
-    if (type == NaluType::kSps || type == NaluType::kIdrWRadl || type == NaluType::kIdrNLp || type == NaluType::kCra) {
-      header.frame_type = VideoFrameType::kVideoFrameKey;
-    }
+    if (type == NaluType::kSps || isEntry) header.frame_type = VideoFrameType::kVideoFrameKey;
     if (type == NaluType::kSps) {
       const auto [width, height] = readSize(unit);
       header.width = width;
