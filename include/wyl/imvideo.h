@@ -130,7 +130,8 @@ class WYL_API IMVideo : public IModule {
   virtual int muteLocalCamera(const std::string& deviceId) = 0;
   virtual int unmuteLocalCamera(const std::string& deviceId) = 0;
 
-  /// Limits in bits a second, which end with the publication. They may be set before.
+  /// Limits in bits a second, which end with the publication. They may be set before. The lower one is for the media
+  /// server: over a thin link, less is sent all the same.
   virtual int setVideoBitrate(const std::string& deviceId, int minBitrateBps, int maxBitrateBps) = 0;
   virtual int updateCaptureCapability(const std::string& deviceId, const CameraCapability& capability) = 0;
   /// Empty when it does not capture.

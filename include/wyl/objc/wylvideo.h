@@ -76,7 +76,7 @@ WYL_API
 - (int)getCurrentCameraType;
 - (void)updateLocalVideoId;
 - (NSInteger)updateCameraData:(NSString*)deviceId level:(NSInteger)level description:(NSString*)description;
-/// Limits in bits a second.
+/// Limits in bits a second. Over a thin link, less than `min` is sent all the same.
 - (NSInteger)setVideoBitrate:(NSString*)deviceId min:(NSInteger)min max:(NSInteger)max;
 - (void)setPublishVideoKeepAliveTime:(NSInteger)time;
 
