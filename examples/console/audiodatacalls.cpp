@@ -50,7 +50,7 @@ void RoomCalls::addAudioDataCalls() {
       });
   add("selectUser4Export USER FILE RATE CHANNELS", "exports the voice of a participant to a WAV file",
       &IAudioExport::getAudioExport, [this](IAudioExport& e, const Arguments& a) {
-        return writeTo(a[1], WavFile::Clock::milliseconds, exported_, [&](WavFile* file) {
+        return writeTo(a[1], WavFile::Clock::nanoseconds, exported_, [&](WavFile* file) {
           e.setListener(file);
           const int result = e.selectUser4Export(a[0], number(a[2]), number(a[3]));
           if (result != WYL_Success) e.setListener(exported_.get());

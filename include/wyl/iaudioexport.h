@@ -18,7 +18,7 @@ class WYL_API IAudioExport : public IModule {
    public:
     virtual ~IListener() = default;
 
-    /// As `IAudioDataListener::onAudioData`.
+    /// As `IAudioDataListener::onAudioData`, but `timestamp` counts nanoseconds.
     virtual void onAudioStreamOut(const std::string& userId, uint64_t timestamp, int sampleRate, int channels,
                                   const uint8_t* data, uint32_t len) = 0;
   };

@@ -101,6 +101,7 @@ class PcmListener : public qelv::wyl::IAudioDataListener, public qelv::wyl::IAud
   }
   void onAudioStreamOut(const std::string& userId, uint64_t timestamp, int sampleRate, int channels,
                         const uint8_t* data, uint32_t len) override {
+    EXPECT_EQ(timestamp % 1'000'000, 0U);  // Nanoseconds, of whole milliseconds.
     onAudioData(userId, timestamp, sampleRate, channels, data, len);
   }
 

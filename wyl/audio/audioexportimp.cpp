@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "rtc_base/time_utils.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/wylcommon/module/inputcheck.h"
@@ -60,10 +61,11 @@ void AudioExportImp::UnInit() {
   stop();
 }
 
-void AudioExportImp::onAudioData(const std::string& userId, uint64_t pts, int sampleRate, int channels,
+void AudioExportImp::onAudioData(const std::string& userId, uint64_t milliseconds, int sampleRate, int channels,
                                  const uint8_t* data, unsigned len) {
   notify([=, userId = userId, data = std::vector<uint8_t>(data, data + len)](IListener& listener) {
-    listener.onAudioStreamOut(userId, pts, sampleRate, channels, data.data(), len);
+    listener.onAudioStreamOut(userId, milliseconds * rtc::kNumNanosecsPerMillisec, sampleRate, channels, data.data(),
+                              len);
   });
 }
 

@@ -22,7 +22,7 @@ class AudioExportImp final : public RoomModuleInternal<qelv::wyl::IAudioExport>,
 
  private:
   void stop();
-  void onAudioData(const std::string& userId, uint64_t pts, int sampleRate, int channels, const uint8_t* data,
+  void onAudioData(const std::string& userId, uint64_t milliseconds, int sampleRate, int channels, const uint8_t* data,
                    unsigned len) override;
 
   const AudioImp& audio_;

@@ -7,7 +7,7 @@
 #include "wyl/iaudioexport.h"
 #endif
 
-/// Called on a thread of the kit, as `WYLAudioMixerDataDelegate`.
+/// Called on a thread of the kit, as `WYLAudioMixerDataDelegate`. `timestamp` counts nanoseconds.
 @protocol WYLAudioExportDelegate <NSObject>
 @optional
 - (void)onAudioStreamOut:(NSData*)data
