@@ -48,7 +48,7 @@ enum EngineOption {
   eo_audio_agc_RecordGainMultipleValue = 16,   ///< float, 1 *: 0.2 to 10
   eo_audio_aec_AudioDelayOffset = 17,          ///< not supported
   eo_audio_aec_Enable = 18,                    ///< bool, true *
-  eo_audio_aec_DAEcho_Enable = 19,             ///< bool, false *
+  eo_audio_aec_DAEcho_Enable = 19,             ///< not supported
   eo_audio_noiseSuppression_Enable = 20,       ///< bool, true *
   eo_audio_autoGainControl_Enable = 21,        ///< bool, true *
   eo_audio_highpassFilter_Enable = 22,         ///< bool, true *

@@ -137,6 +137,11 @@ TEST_F(AnnotationCaptureTest, DrawsOnTheScreensOfOthers) {
   receive();
   EXPECT_THAT(listed(own), IsEmpty());
 
+  hand_->setCurrentType(AnnotationToolType::polyline);
+  hand_->TouchDown(5, 5);
+  hand_->TouchUp(5, 5);
+  EXPECT_EQ(listed(hand_).size(), 1) << "a dot";
+
   hand_->setCurrentType(AnnotationToolType::line);
   hand_->setTargetUserId("nobody");
   hand_->TouchDown(1, 2);

@@ -221,7 +221,7 @@ int AnnotationCapture::TouchUp(int32_t x, int32_t y) {
     if (!stroke_) return WYL_Success;
     follow({x, y});
     const Drawing::Object stroke = std::exchange(stroke_, nullptr);
-    return isVisible(*stroke) ? drawing.add(stroke) : WYL_Success;
+    return isVisible(*stroke, drawing.fewestPoints()) ? drawing.add(stroke) : WYL_Success;
   });
 }
 

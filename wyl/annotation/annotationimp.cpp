@@ -115,7 +115,7 @@ int AnnotationImp::addFromJson(const std::string& json) {
 int AnnotationImp::add(const Object& object) {
   if (isEraser(object->toolType)) return erase(shown(history_.getMyAnnotation()), sendCleared());
   const Object known = history_.findObject(kSelf, object->annotationId);
-  if (!isVisible(*object) || (known && known->toolType != object->toolType)) return kBoardFailure;
+  if (!isVisible(*object, fewestPoints()) || (known && known->toolType != object->toolType)) return kBoardFailure;
   if (auto* const stroke = dynamic_cast<AnnotationMultiPoint*>(object.get())) thinOut(stroke->points);
   if (object->toolType == AnnotationToolType::polyline) object->style.fill = {};
   object->setSurface(surface_);
@@ -295,7 +295,10 @@ int AnnotationImp::sendAdded(AnnotationObject& object) {
 }
 
 UpdateAnnotationMsg AnnotationImp::removal(const std::string& annotationId) const {
-  UpdateAnnotationMsg removed = message(Operation::remove, room_pdu::annotation_tool_eraser_line);
+  const auto image = std::dynamic_pointer_cast<AnnotationImg>(history_.findObject(kSelf, annotationId));
+  UpdateAnnotationMsg removed =
+      message(Operation::remove, image ? room_pdu::annotation_tool_img : room_pdu::annotation_tool_eraser_line);
+  if (image) image->CopyDataTo(removed);
   removed.set_annotationid(annotationId);
   return removed;
 }

@@ -51,6 +51,7 @@ class AnnotationImp final : public Drawing {
   // What the own user does. Each answers why it could not be sent, or `kBoardFailure`.
 
   /// The object becomes the own user's, and gets an id unless it has one.
+  size_t fewestPoints() const override { return 3; }
   int add(const Object& object) override;
   int addImage(const std::string& file) override;
   int addFromJson(const std::string& json);

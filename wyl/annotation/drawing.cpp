@@ -6,9 +6,11 @@ namespace rtcimp {
 
 using qelv::wyl::AnnotationToolType;
 
-bool isVisible(const AnnotationObject& object) {
+bool isVisible(const AnnotationObject& object, size_t fewestPoints) {
   if (object.toolType == AnnotationToolType::mouse) return false;
-  if (const auto* const stroke = dynamic_cast<const AnnotationMultiPoint*>(&object)) return stroke->points.size() > 2;
+  if (const auto* const stroke = dynamic_cast<const AnnotationMultiPoint*>(&object)) {
+    return stroke->points.size() >= fewestPoints;
+  }
   const auto* const shape = dynamic_cast<const Annotation2Point*>(&object);
   const bool isPlace = isHighlight(object.toolType) || object.toolType == AnnotationToolType::txt;
   return isPlace || (shape && shape->start != shape->end);

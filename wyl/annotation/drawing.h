@@ -18,6 +18,8 @@ class Drawing {
   using Object = ObjectHistory::Object;
 
   virtual const Surface& surface() const = 0;
+  /// That a stroke has; what has less is a slip of the hand.
+  virtual size_t fewestPoints() const = 0;
 
   /// The object becomes the own user's.
   virtual int add(const Object& object) = 0;
@@ -37,8 +39,8 @@ class Drawing {
   ~Drawing() = default;
 };
 
-/// A line without length and a stroke without a middle are slips of the hand.
-bool isVisible(const AnnotationObject& object);
+/// Not a line without length, nor a stroke with less than `fewestPoints`.
+bool isVisible(const AnnotationObject& object, size_t fewestPoints);
 
 /// The texts of everything in `history` that is to be seen on the surface, from below to above, marks last.
 void addTexts(const ObjectHistory& history, const Surface& surface, std::vector<std::string>& jsons);

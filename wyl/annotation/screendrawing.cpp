@@ -46,7 +46,7 @@ void ScreenDrawing::setZoomMode(bool isZoomed) { surface_.isZoomed = isZoomed; }
 bool ScreenDrawing::isSelfTarget() const { return targetUserId.empty() || targetUserId == room_.getSelfUser().userId; }
 
 int ScreenDrawing::add(const Object& object) {
-  if (!isEraser(object->toolType) && !isVisible(*object)) return kBoardFailure;
+  if (!isEraser(object->toolType) && !isVisible(*object, fewestPoints())) return kBoardFailure;
   object->setSurface(surface_);
   object->userId = room_.getSelfUser().userId;
   object->objectId = object->annotationId = rtc::CreateRandomUuid();

@@ -20,6 +20,7 @@ class ScreenDrawing final : public Drawing {
   bool isSelfTarget() const;
 
   const Surface& surface() const override { return surface_; }
+  size_t fewestPoints() const override { return 1; }
   int add(const Object& object) override;
   int addImage(const std::string& /*file*/) override { return kBoardFailure; }
   int eraseAt(tagPoint from, tagPoint to) override;
