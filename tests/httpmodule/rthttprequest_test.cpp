@@ -7,6 +7,7 @@
 #include "tests/httpmodule/requesttest.h"
 #include "tests/support/loggedlines.h"
 #include "wyl/thread/threadmanager.h"
+#include "wyl/wylbase/socket/proxysetting.h"
 
 namespace rtcbase {
 namespace {
@@ -225,6 +226,25 @@ TEST_F(RtHttpRequestTest, TimesOutWhileAServerNeverStopsTalking) {
   const Request request = requestTo(server);
   request->set_timeout(200);
   EXPECT_FALSE(finished(request)->isSuccessful());
+}
+
+TEST_F(RtHttpRequestTest, FailsWithAddressesThatNobodyHas) {
+  const std::string endless(2000, 'x');
+  const auto ask = [&] {
+    const Request request = RtHttpRequest::Create("SDK");
+    request->set_host(endless);
+    request->set_port(9000);
+    request->set_timeout(200);
+    return finished(request)->getSCode();
+  };
+  EXPECT_EQ(ask(), 500);
+  for (const auto type : {rtc::PROXY_HTTPS, rtc::PROXY_SOCKS5}) {
+    for (const int port : {-1, 9000, 65536}) {
+      SetProxy(type, endless, port, "", "");
+      EXPECT_EQ(ask(), 500);
+    }
+  }
+  SetProxy(rtc::PROXY_NONE, "", 0, "", "");
 }
 
 TEST_F(RtHttpRequestTest, SaysWhyThereIsNoReply) {

@@ -95,7 +95,7 @@ std::string HttpExchange::connectionName() const {
   const Connector::Target to = peer();
   rtc::StringBuilder name;
   name << to.host << ":" << to.port << (to.secure ? " TLS" : "");
-  if (!isForProxy_) name << " " << proxy_.type << " " << proxy_.address.ToString() << " " << proxy_.username;
+  if (!isForProxy_) name << " " << proxy_.type << " " << toHostAndPort(proxy_.address) << " " << proxy_.username;
   return name.Release();
 }
 

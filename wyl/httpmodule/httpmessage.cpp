@@ -7,6 +7,7 @@
 
 #include "absl/strings/ascii.h"
 #include "rtc_base/socket_address.h"
+#include "wyl/wylbase/socket/httptunnel.h"
 
 namespace rtcbase {
 namespace {
@@ -163,7 +164,7 @@ std::string HttpRequest::target(bool forProxy) const {
 
 std::string HttpRequest::server() const {
   const rtc::SocketAddress address(host, port);
-  return port == (secure ? 443 : 80) ? address.HostAsURIString() : address.ToString();
+  return port == (secure ? 443 : 80) ? address.HostAsURIString() : toHostAndPort(address);
 }
 
 const char* toText(HttpRequest::Verb verb) { return kVerbs[static_cast<size_t>(verb)]; }

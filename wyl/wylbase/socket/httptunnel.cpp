@@ -17,6 +17,10 @@ const std::string kChallenge = "Proxy-Authenticate:";
 
 }  // namespace
 
+std::string toHostAndPort(const rtc::SocketAddress& address) {
+  return address.HostAsURIString() + ":" + std::to_string(address.port());
+}
+
 std::string answerProxy(const std::vector<std::string>& challenges, const rtc::ProxyInfo& proxy,
                         const std::string& method, const std::string& target) {
   for (const std::string& challenge : challenges) {
@@ -48,7 +52,7 @@ rtc::Socket::ConnState HttpTunnel::GetState() const {
 }
 
 void HttpTunnel::OnConnectEvent(rtc::Socket*) {
-  const std::string server = server_.ToString();
+  const std::string server = toHostAndPort(server_);
   std::string request = "CONNECT " + server + " HTTP/1.0\r\nHost: " + server + "\r\nUser-Agent: " + agent_ +
                         "\r\nProxy-Connection: Keep-Alive\r\n";
   if (!login_.answer.empty()) request += "Proxy-Authorization: " + login_.answer + "\r\n";
@@ -97,7 +101,7 @@ void HttpTunnel::onChallenged(std::string_view head) {
     WYL_LOG_OF(this, WARNING) << "the proxy refuses the user name or the password";
     return refuse(EACCES);
   }
-  login_.answer = answerProxy(challenges, proxy_, "CONNECT", server_.ToString());
+  login_.answer = answerProxy(challenges, proxy_, "CONNECT", toHostAndPort(server_));
   login_.isAsked = !login_.answer.empty();
   refuse(EACCES);
 }

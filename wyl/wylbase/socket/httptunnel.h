@@ -13,6 +13,9 @@
 
 namespace rtcbase {
 
+/// "host:port". The media engine's own `ToString` ends the process when a name has a thousand letters.
+std::string toHostAndPort(const rtc::SocketAddress& address);
+
 /// What to say in "Proxy-Authorization": the answer to the first challenge that the kit knows (Basic, Digest). Empty
 /// when there is none.
 std::string answerProxy(const std::vector<std::string>& challenges, const rtc::ProxyInfo& proxy,

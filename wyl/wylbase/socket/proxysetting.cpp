@@ -1,5 +1,7 @@
 #include "wyl/wylbase/socket/proxysetting.h"
 
+#include <cstdint>
+#include <limits>
 #include <map>
 
 #include "rtc_base/synchronization/mutex.h"
@@ -30,7 +32,8 @@ void SetProxy(rtc::ProxyType type, const std::string& address, int port, const s
                 << ",username=" << userName;
   webrtc::MutexLock lock(&setting().lock);
   setting().proxy.type = type;
-  setting().proxy.address = rtc::SocketAddress(address, port);
+  const bool isPort = port >= 0 && port <= std::numeric_limits<uint16_t>::max();
+  setting().proxy.address = rtc::SocketAddress(address, isPort ? port : 0);  // The engine aborts on any other.
   setting().proxy.username = userName;
   setting().proxy.password = rtc::CryptString(Password(password));
 }
