@@ -241,6 +241,15 @@ TEST_F(RoomTest, SaysWhyAJoinFailedAndCanTryAgain) {
   endEngine();
 }
 
+TEST_F(RoomTest, RefusesAUserWhoIsTooLongForAMessage) {
+  Participant anna("lobby", "anna");
+  ASSERT_EQ(anna.room->join({.userId = "anna", .userName = std::string(70'000, 'a')}, ""), WYL_Success);
+  anna.hears("onJoinResult 1008");
+  ASSERT_EQ(anna.join(), WYL_Success);
+  anna.hears("onJoinResult 0");
+  endEngine();
+}
+
 TEST_F(RoomTest, TakesTheWayThatItsOptionsSay) {
   const struct {
     const char* useWebSocket;

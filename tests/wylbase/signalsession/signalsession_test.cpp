@@ -89,6 +89,15 @@ INSTANTIATE_TEST_SUITE_P(Over, SignalSessionTest,
                            return info.param == SignalSession::Transport::tcp ? "Tcp" : "WebSocket";
                          });
 
+TEST_P(SignalSessionTest, ClosesWhenItsTokensAreTooLong) {
+  StandInService service;
+  auto settings = this->settings(service);
+  settings.accessToken = std::string(70'000, 'a');
+  Client client(settings);
+  ASSERT_EQ(client.connect(address(service)), WYL_Success);
+  EXPECT_EQ(client.nextState(), Client::Told(SignalState::closed, WYL_Error_Invalid_Arg));
+}
+
 TEST_P(SignalSessionTest, OpensWithWhatItWasGiven) {
   StandInService service;
   auto settings = this->settings(service);
