@@ -7,7 +7,11 @@ namespace {
 
 /// A connection of its own: events of these windows do not wait behind those of the main thread. Never closed.
 Display* connection() {
-  static Display* const display = XOpenDisplay(nullptr);
+  static Display* const display = [] {
+    Display* const opened = XOpenDisplay(nullptr);
+    ignoreMissingWindows(opened);
+    return opened;
+  }();
   return display;
 }
 

@@ -14,10 +14,10 @@ Display* appKitDisplay();
 
 Window xWindowOf(NSWindow* window);
 
-/// Part of `startMainLoop`. X reports errors to whoever asked for it last, which is AppKit, and AppKit writes them to
-/// the log. From now on it does not hear of windows that do not exist: they can go at any moment, with the one that
-/// they are in.
-void ignoreMissingWindows();
+/// Nobody hears of windows that do not exist any more: they can go at any moment, with the one that they are in. X
+/// reports errors to whoever asked for it last, for all connections of the process. That may be the media engine, which
+/// ends the process when it is told of a connection that is not its own.
+void ignoreMissingWindows(Display* display);
 
 }  // namespace platform
 

@@ -3,31 +3,17 @@
 
 #import "objc/platform/xwindow.h"
 
+#include <vector>
+
 #include <GL/glx.h>
 #include <X11/Xmd.h>
 #include <X11/extensions/render.h>
 // Uses the one above.
 #include <GL/glxproto.h>
+// Has macros that are everybody's, too.
+#include <X11/Xlibint.h>
 
 namespace platform {
-namespace {
-
-XErrorHandler appKitHandler;
-int firstGlxError, firstRenderError;
-
-/// What was to be made for a missing window is missing, too.
-bool isOfMissingWindow(int code) {
-  return code == BadWindow || code == BadDrawable || code == BadPixmap || code == firstGlxError + GLXBadWindow ||
-         code == firstRenderError + BadPicture;
-}
-
-int handleError(Display* display, XErrorEvent* error) {
-  @autoreleasepool {
-    return isOfMissingWindow(error->error_code) ? 0 : appKitHandler(display, error);
-  }
-}
-
-}  // namespace
 
 Display* appKitDisplay() { return static_cast<Display*>([GSCurrentServer() serverDevice]); }
 
@@ -35,11 +21,15 @@ Window xWindowOf(NSWindow* window) {
   return reinterpret_cast<uintptr_t>([GSServerForWindow(window) windowDevice:[window windowNumber]]);
 }
 
-void ignoreMissingWindows() {
-  int opcode, firstEvent;
-  glXQueryExtension(appKitDisplay(), &firstGlxError, &firstEvent);
-  XQueryExtension(appKitDisplay(), "RENDER", &opcode, &firstEvent, &firstRenderError);
-  appKitHandler = XSetErrorHandler(&handleError);
+void ignoreMissingWindows(Display* display) {
+  // What was to be made for a missing window is missing, too.
+  std::vector<int> codes = {BadWindow, BadDrawable, BadPixmap};
+  int opcode, firstEvent, firstError;
+  if (glXQueryExtension(display, &firstError, &firstEvent)) codes.push_back(firstError + GLXBadWindow);
+  if (XQueryExtension(display, "RENDER", &opcode, &firstEvent, &firstError)) codes.push_back(firstError + BadPicture);
+  for (const int code : codes) {
+    XESetWireToError(display, code, [](Display*, XErrorEvent*, xError*) -> Bool { return False; });
+  }
 }
 
 }  // namespace platform

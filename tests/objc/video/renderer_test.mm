@@ -14,6 +14,7 @@
 #import "wyl/objc/wylvideorendereradapter.h"
 #import "wyl/objc/wylvideoview.h"
 
+#import "objc/platform/xwindow.h"
 #include "tests/objc/video/widget.h"
 
 using namespace wyltest;
@@ -159,6 +160,16 @@ TEST_F(ViewTest, MovesToAnotherWindow) {
                                                [NSColor whiteColor]);
   }
   EXPECT_TRUE(shows(kFourColours));
+}
+
+TEST_F(ViewTest, NobodyIsToldOfWindowsThatAreGone) {
+  static int errors;
+  errors = 0;
+  const XErrorHandler before = XSetErrorHandler([](Display*, XErrorEvent*) { return ++errors; });
+  XMapWindow(platform::appKitDisplay(), 1);
+  XSync(platform::appKitDisplay(), False);
+  XSetErrorHandler(before);
+  EXPECT_EQ(errors, 0);
 }
 
 TEST_F(ViewTest, IsFreedOnTheMainThreadWhoeverReleasesItLast) {
