@@ -1,5 +1,7 @@
 #import "wyl/objc/wylfakevideocapturer.h"
 
+#include <mutex>
+#include <shared_mutex>
 #include <utility>
 
 #include "objc/platform/observer.h"
@@ -34,8 +36,24 @@ struct WYLFakeVideoCapturerParts {
     life->begin();
   }
 
+  /// 999 when it has ended. It does not end meanwhile, whichever thread feeds it.
+  template <typename Call>
+  NSInteger withNative(const Call& call) {
+    const std::shared_lock lock(isUsed);
+    return native ? call(*native) : WYL_Error_NoNativeobject;
+  }
+
+  void end() {
+    life->end();
+    std::unique_lock lock(isUsed);
+    FakeVideoCapturer* const last = std::exchange(native, nullptr);
+    lock.unlock();  // Who is told of the end may feed it once more.
+    if (last) FakeVideoCapturer::Destroy(last);
+  }
+
   const std::shared_ptr<platform::Period> life = std::make_shared<platform::Period>();
   wylimp::WYLVideoCapturerObserver observer;
+  std::shared_mutex isUsed;
   FakeVideoCapturer* native = nullptr;
   int chosenFormat = 0;
   FourCC format = FourCC::I420;  // Of the next picture.
@@ -48,6 +66,10 @@ struct WYLFakeVideoCapturerParts {
 };
 
 @implementation WYLFakeVideoCapturer
+
+- (instancetype)init {
+  return [self initWithDelegate:nil fourFormat:WYLFormatI420 isScreen:NO];
+}
 
 - (instancetype)initWithDelegate:(id<WYLFakeVideoCapturerDelegate>)delegate
                       fourFormat:(int)format
@@ -67,14 +89,13 @@ struct WYLFakeVideoCapturerParts {
 }
 
 - (void)dealloc {
-  if (parts_) [self destory];
+  if (parts_) parts_->end();
   delete parts_;
   [super dealloc];
 }
 
 - (void)destory {
-  parts_->life->end();
-  if (parts_->native) FakeVideoCapturer::Destroy(std::exchange(parts_->native, nullptr));
+  parts_->end();
 }
 
 - (FakeVideoCapturer*)native {
@@ -94,10 +115,14 @@ struct WYLFakeVideoCapturerParts {
 }
 
 - (BOOL)isRunning {
-  return self.native && self.native->isRunning();
+  const std::shared_lock lock(parts_->isUsed);
+  return parts_->native && parts_->native->isRunning();
 }
 - (void)enableLandscape:(BOOL)isEnabled {
-  if (self.native) self.native->enableLandscape(isEnabled);
+  parts_->withNative([=](FakeVideoCapturer& native) {
+    native.enableLandscape(isEnabled);
+    return WYL_Success;
+  });
 }
 
 - (NSInteger)inputCapturedFrame:(NSData*)frame
@@ -106,11 +131,11 @@ struct WYLFakeVideoCapturerParts {
                        rotation:(NSInteger)rotation
                          mirror:(BOOL)mirror
                             pts:(NSInteger)pts {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  if (!frame) return -1;
-  return self.native->inputCapturedFrame(pts, parts_->format, int(width), int(height),
-                                         static_cast<const uint8_t*>([frame bytes]), [frame length], int(rotation),
-                                         mirror);
+  return parts_->withNative([=](FakeVideoCapturer& native) {
+    if (!frame) return -1;
+    return native.inputCapturedFrame(pts, parts_->format, int(width), int(height),
+                                     static_cast<const uint8_t*>([frame bytes]), [frame length], int(rotation), mirror);
+  });
 }
 
 - (NSInteger)inputCapturedFrame2:(NSUInteger)length
@@ -121,10 +146,11 @@ struct WYLFakeVideoCapturerParts {
                         rotation:(NSInteger)rotation
                           mirror:(BOOL)mirror
                              pts:(NSInteger)pts {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  parts_->setFormat(format);
-  return self.native->inputCapturedFrame(pts, parts_->format, int(width), int(height), address, length, int(rotation),
-                                         mirror);
+  return parts_->withNative([=](FakeVideoCapturer& native) {
+    parts_->setFormat(format);
+    return native.inputCapturedFrame(pts, parts_->format, int(width), int(height), address, length, int(rotation),
+                                     mirror);
+  });
 }
 
 - (NSInteger)inputYUVFrame:(NSUInteger)length
@@ -136,10 +162,11 @@ struct WYLFakeVideoCapturerParts {
                   rotation:(NSInteger)rotation
                     mirror:(BOOL)mirror
                        pts:(NSInteger)pts {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  parts_->setFormat(format);
-  return self.native->inputYUVFrame(pts, parts_->format, int(width), int(height), int(stride), address, length,
-                                    int(rotation), mirror);
+  return parts_->withNative([=](FakeVideoCapturer& native) {
+    parts_->setFormat(format);
+    return native.inputYUVFrame(pts, parts_->format, int(width), int(height), int(stride), address, length,
+                                int(rotation), mirror);
+  });
 }
 
 - (NSInteger)inputYUVFrame2:(NSInteger)pts
@@ -151,10 +178,11 @@ struct WYLFakeVideoCapturerParts {
                    uvAdress:(const uint8_t*)uvPlane
                    rotation:(NSInteger)rotation
                      mirror:(BOOL)mirror {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  parts_->setFormat(format);
-  return self.native->inputYUVFrame(pts, parts_->format, int(width), int(height), int(stride), yPlane, uvPlane,
-                                    int(rotation), mirror);
+  return parts_->withNative([=](FakeVideoCapturer& native) {
+    parts_->setFormat(format);
+    return native.inputYUVFrame(pts, parts_->format, int(width), int(height), int(stride), yPlane, uvPlane,
+                                int(rotation), mirror);
+  });
 }
 
 @end

@@ -160,9 +160,19 @@ TEST_F(WYLVideoTest, ShowsWhatTheApplicationFeeds) {
 
   EXPECT_EQ([video() unpublishLocalCamera:@"film"], WYL_Success);
   EXPECT_TRUE(runLoopUntil([&] { return feeder->stops == 1; }));
+
+  std::atomic<bool> isFed{false};
+  std::thread feeding([&] {
+    @autoreleasepool {
+      while ([capturer inputCapturedFrame:picture w:320 h:240 rotation:0 mirror:NO pts:0] != WYL_Error_NoNativeobject) {
+        isFed = true;
+      }
+    }
+  });
+  while (!isFed) std::this_thread::yield();
   [capturer destory];
+  feeding.join();
   EXPECT_FALSE([capturer isRunning]);
-  EXPECT_EQ([capturer inputCapturedFrame:picture w:320 h:240 rotation:0 mirror:NO pts:0], WYL_Error_NoNativeobject);
 }
 
 TEST_F(WYLVideoTest, CopiesBothPlanesOfAPixelBuffer) {
