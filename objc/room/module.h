@@ -9,6 +9,8 @@
 // What the classes of this folder know of each other. `WYLChat` is the module to copy.
 
 @interface WYLRoom (Listeners)
+/// The engine ends.
++ (void)destoryAll;
 /// Takes it over: a process can be in a room as several users. Nil without a room.
 - (instancetype)initWithNative:(qelv::wyl::IRoom*)native;
 - (std::shared_ptr<wylimp::Listeners>)listeners;

@@ -6,9 +6,9 @@
 
 #include "objc/platform/mainloop.h"
 #include "objc/platform/observer.h"
+#import "objc/room/module.h"
 #import "objc/room/streamfactory.h"
 #include "objc/values/copier.h"
-#import "wyl/objc/wylroom.h"
 #include "wyl/wyl.h"
 
 using namespace qelv::wyl;
@@ -127,7 +127,7 @@ IWYLEngine& native() { return *IWYLEngine::Instance(); }
 
 - (void)dealloc {
   [self endLogin];
-  [self stopLogTrace];
+  if (parts_->logTrace->isOn()) [self stopLogTrace];  // Not that of the next engine.
   delete parts_;
   [super dealloc];
 }
@@ -181,10 +181,7 @@ IWYLEngine& native() { return *IWYLEngine::Instance(); }
 /// A log trace goes on from one login to the next.
 - (NSInteger)endLogin {
   if (!parts_->login->isOn()) return WYL_Success;
-  while (WYLRoom* const room = [self.rooms lastObject]) {
-    [room destory];
-    [self.rooms removeObjectIdenticalTo:room];
-  }
+  [WYLRoom destoryAll];
   const int result = native().uninit();
   parts_->login->end();
   return result;

@@ -242,6 +242,18 @@ TEST_F(WYLRoomTest, IsOneForAllWaysToWriteItsId) {
   EXPECT_EQ([WYLRoom obtain:nil], nil);
 }
 
+TEST_F(WYLRoomTest, IsOneForAllWhoMakeIt) {
+  WYLRoom* const same = [[WYLRoom alloc] initWithRoomID:@"lobby"];
+  EXPECT_EQ(same, room_);
+  [same release];
+  EXPECT_TRUE([room_ isWorking]);
+
+  WYLRoom* const own = [[[WYLRoom alloc] initWithRoomID:@"den"] autorelease];
+  EXPECT_FALSE([[WYLEngine instance].rooms containsObject:own]);
+  [WYLEngine destory];
+  EXPECT_EQ([own getRoomId], nil);
+}
+
 TEST_F(WYLRoomTest, GivesStatistics) {
   [room_ enableStats:YES];
   EXPECT_TRUE(runLoopUntil([&] { return [room_ getRoomStats].bytes_sent > 0; }));
