@@ -51,11 +51,11 @@ CVReturn CVPixelBufferCreate(id /*allocator*/, size_t width, size_t height, OSTy
 
 void CVPixelBufferRelease(CVPixelBufferRef buffer) { [buffer release]; }
 
-OSType CVPixelBufferGetPixelFormatType(CVPixelBufferRef buffer) { return buffer->format_; }
+OSType CVPixelBufferGetPixelFormatType(CVPixelBufferRef buffer) { return buffer ? buffer->format_ : 0; }
 
-size_t CVPixelBufferGetWidth(CVPixelBufferRef buffer) { return buffer->width_; }
+size_t CVPixelBufferGetWidth(CVPixelBufferRef buffer) { return buffer ? buffer->width_ : 0; }
 
-size_t CVPixelBufferGetHeight(CVPixelBufferRef buffer) { return buffer->height_; }
+size_t CVPixelBufferGetHeight(CVPixelBufferRef buffer) { return buffer ? buffer->height_ : 0; }
 
 void* CVPixelBufferGetBaseAddressOfPlane(CVPixelBufferRef buffer, size_t plane) {
   return plane == 0 ? buffer->pixels_ : buffer->pixels_ + buffer->width_ * buffer->height_;

@@ -54,7 +54,10 @@ std::unique_ptr<const IVideoFrame> toFrame(CVPixelBufferRef buffer) {
                               cropX:(int)cropX
                               cropY:(int)cropY {
   self = [super init];
-  if (!self) return nil;
+  if (!pixelBuffer) {
+    [self release];
+    return nil;
+  }
   pixelBuffer_ = [pixelBuffer retain];
   width_ = adaptedWidth;
   height_ = adaptedHeight;

@@ -16,6 +16,10 @@ struct WYLModuleParts {
 
 @implementation WYLModule
 
+- (instancetype)init {
+  return [self initWithRoom:nil type:0];
+}
+
 - (instancetype)initWithRoom:(WYLRoom*)room type:(int32_t)type {
   self = [super init];
   if (!room) {

@@ -91,7 +91,7 @@ struct WYLScreenParts : wylimp::Listening<IMScreen, wylimp::WYLScreenObserver> {
 }
 
 - (void)dealloc {
-  [self.adapters removeAllScreenRenders];
+  if (screen_) [self.adapters removeAllScreenRenders];
   delete screen_;
   [super dealloc];
 }

@@ -58,9 +58,17 @@ struct WYLUserManagerParts : wylimp::Listening<IMUserManager, wylimp::WYLUserMan
   return room.userManager;
 }
 
+- (instancetype)init {
+  return [self initWithRoom:nil];
+}
+
 - (instancetype)initWithRoom:(WYLRoom*)room {
   self = [super init];
-  if (self) parts_ = new WYLUserManagerParts([room listeners], room.nativeUserManager, self);
+  if (!room) {
+    [self release];
+    return nil;
+  }
+  parts_ = new WYLUserManagerParts([room listeners], room.nativeUserManager, self);
   return self;
 }
 

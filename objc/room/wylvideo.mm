@@ -130,7 +130,7 @@ NSString* mixerId() { return toObjC(qelv::wyl::WYL_userId_allUser); }
 }
 
 - (void)dealloc {
-  [self.adapters removeAllVideoRenders];
+  if (video_) [self.adapters removeAllVideoRenders];
   delete video_;
   [super dealloc];
 }

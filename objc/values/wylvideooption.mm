@@ -107,7 +107,9 @@ struct WYLVideoDeviceOptionsParts {
 
 - (std::vector<CameraCapability>)objc2cppCapabilities:(NSArray*)capabilities {
   std::vector<CameraCapability> records;
-  for (WYLCameraCapability* const capability in capabilities) records.push_back([capability toCpp]);
+  for (WYLCameraCapability* const capability in capabilities) {
+    if ([capability isKindOfClass:[WYLCameraCapability class]]) records.push_back([capability toCpp]);
+  }
   return records;
 }
 - (NSMutableArray*)cpp2objcCapabilities:(std::vector<CameraCapability>*)capabilities {

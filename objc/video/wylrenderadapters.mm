@@ -13,6 +13,10 @@ struct WYLRenderAdaptersParts {
 
 @implementation WYLRenderAdapters
 
+- (instancetype)init {
+  return [self initWithDelegate:nil];
+}
+
 - (instancetype)initWithDelegate:(id<WYLRenderAdaptersDelegate>)delegate {
   self = [super init];
   if (!self) return nil;

@@ -11,9 +11,11 @@
 @synthesize isScreen = isScreen_;
 
 - (instancetype)initWithRenderer:(id<WYLVideoRenderer>)renderer deviceId:(NSString*)deviceId isScreen:(BOOL)isScreen {
-  NSParameterAssert(renderer);
   self = [super init];
-  if (!self) return nil;
+  if (!renderer) {
+    [self release];
+    return nil;
+  }
   videoRenderer_ = [renderer retain];
   deviceId_ = [deviceId copy];
   isScreen_ = isScreen;

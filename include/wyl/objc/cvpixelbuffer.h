@@ -34,9 +34,11 @@ WYL_API CVReturn CVPixelBufferCreate(id allocator, size_t width, size_t height, 
                                      CVPixelBufferRef* buffer);
 WYL_API void CVPixelBufferRelease(CVPixelBufferRef buffer);
 
+// 0 for nil.
 WYL_API OSType CVPixelBufferGetPixelFormatType(CVPixelBufferRef buffer);
 WYL_API size_t CVPixelBufferGetWidth(CVPixelBufferRef buffer);
 WYL_API size_t CVPixelBufferGetHeight(CVPixelBufferRef buffer);
+
 WYL_API void* CVPixelBufferGetBaseAddressOfPlane(CVPixelBufferRef buffer, size_t plane);
 WYL_API size_t CVPixelBufferGetBytesPerRowOfPlane(CVPixelBufferRef buffer, size_t plane);
 

@@ -27,7 +27,7 @@ __attribute__((visibility("default")))
 /// A shared screen, not a camera.
 @property(nonatomic, readonly) BOOL isScreen;
 
-/// `renderer` must not be nil.
+/// Nil without a renderer.
 - (instancetype)initWithRenderer:(id<WYLVideoRenderer>)renderer deviceId:(NSString*)deviceId isScreen:(BOOL)isScreen;
 
 @end

@@ -132,6 +132,15 @@ TEST_F(WYLEngineTest, RefusesWhatIsMissing) {
   EXPECT_TRUE([[engine() urlAppendHTTPS:@"http://example.org"] isEqual:@"http://example.org"]);
 }
 
+TEST_F(WYLEngineTest, HasNoModulesWithoutARoom) {
+  for (NSString* const name in @[
+         @"WYLRoom", @"WYLUserManager", @"WYLModule", @"WYLChat", @"WYLAudio", @"WYLVideo", @"WYLScreen",
+         @"WYLAudioExport"
+       ]) {
+    EXPECT_EQ([[NSClassFromString(name) alloc] init], nil) << [name UTF8String];
+  }
+}
+
 /// What applications get wrong: nil everywhere, blanks, half characters, delegates without a method.
 TEST_F(WYLEngineTest, SurvivesBadInput) {
   Deaf* const deaf = [[[Deaf alloc] init] autorelease];

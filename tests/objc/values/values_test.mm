@@ -187,7 +187,8 @@ TEST_F(ValuesTest, VideoOptionsFollowTheRulesOfTheKit) {
 
   WYLVideoDeviceOptions* const offered = [[[WYLVideoDeviceOptions alloc] init] autorelease];
   EXPECT_EQ([[offered getCapabilities] count], 0u);
-  EXPECT_EQ([offered setCapabilities:@[ capability ]], 0);
+  NSArray* const mixed = @[ capability, @"640x480" ];
+  EXPECT_EQ([offered setCapabilities:mixed], 0);
   VideoDeviceOptions expected;
   expected.setCapabilities({part});
   EXPECT_EQ([offered toInt], expected.optionset);

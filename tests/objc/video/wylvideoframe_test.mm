@@ -38,6 +38,14 @@ TEST(VideoFrameTest, TakesPixelBuffersOfBothRanges) {
   }
 }
 
+TEST(VideoFrameTest, IsEmptyWithoutAPixelBuffer) {
+  const auto frame = Strong<WYLVideoFrame*>::adopt([[WYLVideoFrame alloc] initWithPixelBuffer:nil
+                                                                                     rotation:0
+                                                                                  timeStampNs:0]);
+  EXPECT_EQ(frame.get().width, 0U);
+  EXPECT_EQ(frame.get().dataY, nullptr);
+}
+
 TEST(VideoFrameTest, CutsAndScalesPixelBuffers) {
   const auto buffer = halves(kCVPixelFormatType_420YpCbCr8BiPlanarVideoRange, 235, 16);
   const struct { int x, width, brightness; } cases[] = {{0, 4, 235}, {6, 4, 16}};
