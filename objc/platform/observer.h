@@ -59,10 +59,7 @@ class Observer {
   /// The same on this thread, for what cannot wait: sound.
   template <typename Call>
   void tellHere(SEL selector, const Call& call) const {
-    if (!state_->period->isOn()) return;
-    @autoreleasepool {
-      state_->tell(selector, call);
-    }
+    if (state_->period->isOn()) state_->tell(selector, call);
   }
 
   /// Calls `work` with the owner.
@@ -89,8 +86,10 @@ class Observer {
 
     template <typename Call>
     void tell(SEL selector, const Call& call) const {
-      const auto target = delegate.load();
-      if ([target.get() respondsToSelector:selector]) call(target.get());
+      const auto target = delegate.load();  // Outlives what the call leaves in the pool.
+      @autoreleasepool {
+        if ([target.get() respondsToSelector:selector]) call(target.get());
+      }
     }
 
     const std::shared_ptr<const Period> period;

@@ -1,6 +1,8 @@
 #ifndef OBJC_PLATFORM_WEAK_H_
 #define OBJC_PLATFORM_WEAK_H_
 
+#include <utility>
+
 #include "objc/platform/strong.h"
 
 namespace platform {
@@ -16,9 +18,32 @@ class WeakReference {
   void store(id object);
   /// The object, retained for the caller; nil when its last owner has let go of it.
   id loadRetained() const;
+  /// Releases it. When that is the last time, it is freed on the main thread.
+  static void letGo(id object);
 
  private:
   id object_ = nil;  // Of a table that its lock guards.
+};
+
+/// Keeps an object alive that somebody else may let go of meanwhile. Delegates and views belong to the main thread,
+/// which frees them in any case: their `dealloc` may call the kit, and that would wait for the thread that had just
+/// called them.
+template <typename Object>
+class Loaded {
+ public:
+  explicit Loaded(Object retained) : object_(retained) {}
+  Loaded(Loaded&& other) noexcept : object_(std::exchange(other.object_, nil)) {}
+  Loaded& operator=(Loaded&&) = delete;
+  ~Loaded() { WeakReference::letGo(object_); }
+
+  Object get() const { return object_; }
+  /// For a method to return.
+  Object autoreleased() const { return [[object_ retain] autorelease]; }
+  explicit operator bool() const { return object_ != nil; }
+  operator Strong<Object>() const { return object_; }  // NOLINT(google-explicit-constructor): to keep it.
+
+ private:
+  Object object_;
 };
 
 /// Refers to an object without keeping it alive, and is nil from the moment when the object begins to go. This runtime
@@ -36,7 +61,7 @@ class Weak {
     return *this;
   }
 
-  Strong<Object> load() const { return Strong<Object>::adopt(static_cast<Object>(reference_.loadRetained())); }
+  Loaded<Object> load() const { return Loaded<Object>(static_cast<Object>(reference_.loadRetained())); }
 
  private:
   WeakReference reference_;

@@ -9,6 +9,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "objc/platform/dispatch.h"
+
 namespace platform {
 namespace {
 
@@ -35,6 +37,11 @@ class References {
   id retain(const id* reference) {
     const std::lock_guard lock(lock_);
     return [*reference retain];
+  }
+
+  /// Classes may have a `release` of their own.
+  static bool isReleasedHere(id object) {
+    return [object methodForSelector:@selector(release)] == reinterpret_cast<IMP>(&releaseObject);
   }
 
   /// True for the last release, after which nobody can load the object any more.
@@ -85,6 +92,14 @@ class References {
 }  // namespace
 
 void WeakReference::store(id object) { References::instance().set(&object_, object); }
+
+void WeakReference::letGo(id object) {
+  if (!object) return;
+  if ([NSThread isMainThread] || !References::isReleasedHere(object)) return [object release];
+  if (References::instance().release(object)) {
+    dispatch_async(dispatch_get_main_queue(), [object] { [object dealloc]; });
+  }
+}
 
 id WeakReference::loadRetained() const { return References::instance().retain(&object_); }
 

@@ -45,15 +45,17 @@ int RTCVideoRendererNativeAdapter::RenderFrame(const IVideoFrame* frame) {
 namespace rtcapi {
 
 int RTCVideoRendererNativeAdapter::SetSize(int width, int height) {
+  const auto owner = owner_.load();
   @autoreleasepool {
-    setSize(owner_.load().get().videoRenderer, lastSize_, CGSizeMake(width, height));
+    setSize(owner.get().videoRenderer, lastSize_, CGSizeMake(width, height));
   }
   return WYL_Success;
 }
 
 int RTCVideoRendererNativeAdapter::RenderFrame(const IVideoFrame* frame) {
+  const auto owner = owner_.load();
   @autoreleasepool {
-    if (const auto owner = owner_.load()) render(owner.get().videoRenderer, lastSize_, *frame);
+    if (owner) render(owner.get().videoRenderer, lastSize_, *frame);
   }
   return WYL_Success;
 }

@@ -142,14 +142,19 @@ bool isWider(int videoWidth, int videoHeight, int viewWidth, int viewHeight) {
 
 - (void)setSize:(CGSize)size {
   [rtcview_ setSize:size];
-  [observers_->callback.load().get() setSize:size];
+  const auto observer = observers_->callback.load();
+  @autoreleasepool {
+    [observer.get() setSize:size];
+  }
 }
 
 - (void)renderFrame:(RTCVideoFrame*)frame {
   if (!frame) return;
   if (const auto observer = observers_->firstFrame.load()) {
     NSLog(@"WYLVideoView.renderFrame first frame comming, id=%@", [self getVideoId]);
-    [observer.get() onFirstFrameArrived:self];
+    @autoreleasepool {
+      [observer.get() onFirstFrameArrived:self];
+    }
     observers_->firstFrame = nil;
   }
   [rtcview_ renderFrame:frame];

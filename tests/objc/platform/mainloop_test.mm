@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "objc/platform/dispatch.h"
+#include "objc/platform/weak.h"
 
 @interface Timer : NSObject {
  @public
@@ -17,6 +18,19 @@
 @implementation Timer
 - (void)end {
   isOver = true;
+}
+@end
+
+/// Writes down who has freed it.
+@interface Freed : NSObject {
+ @public
+  std::thread::id* thread;
+}
+@end
+@implementation Freed
+- (void)dealloc {
+  *thread = std::this_thread::get_id();
+  [super dealloc];
 }
 @end
 
@@ -53,6 +67,20 @@ TEST_F(MainQueueTest, ALoopInsideRunsWhatIsBehind) {
     [[NSRunLoop currentRunLoop] runMode:NSDefaultRunLoopMode beforeDate:[NSDate distantFuture]];
   }
   EXPECT_EQ(order, (std::vector<int>{1, 2, 3}));
+}
+
+TEST_F(MainQueueTest, FreesWhatAnotherThreadHasCalledLast) {
+  std::thread::id freeing;
+  Freed* const delegate = [[Freed alloc] init];
+  delegate->thread = &freeing;
+  const Weak<Freed*> reference(delegate);
+  std::thread([&] {
+    const auto called = reference.load();
+    [delegate release];
+  }).join();
+  EXPECT_FALSE(reference.load());
+  while (freeing == std::thread::id()) g_main_context_iteration(nullptr, TRUE);
+  EXPECT_EQ(freeing, std::this_thread::get_id());
 }
 
 }  // namespace
