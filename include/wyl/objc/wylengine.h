@@ -9,7 +9,8 @@
 // What holds for all classes of the kit:
 //
 // - They are for the main thread, which also calls all delegates. It has to run a loop for that: `[NSApp run]`,
-//   `NSRunLoop`, or GLib's, which is Qt's, too. What comes on other threads says so.
+//   `NSRunLoop`, or GLib's, which is Qt's, too. (Without a view, `NSApp` is nil and runs nothing until somebody has
+//   called `[NSApplication sharedApplication]`.) What comes on other threads says so.
 // - Delegates are weak: keep yours alive. All of their methods are optional.
 // - What you `alloc`, you `release`; all else belongs to the kit, or is autoreleased. `main` needs an
 // `@autoreleasepool`.
@@ -116,7 +117,7 @@ WYL_API
 /// How long, in milliseconds, the service keeps published media whose sender has fallen silent.
 - (void)setDefaultMediaPublishKeepAliveTime:(NSInteger)time;
 /// For everything that the kit connects to from now on. Type 0 is none, 1 HTTPS, 2 SOCKS5; with any other, it tries
-/// both.
+/// both. Without an `ip`, which may be empty, everything stays as it was.
 - (void)setProxy:(int)type ip:(NSString*)ip port:(NSInteger)port userName:(NSString*)userName pwd:(NSString*)password;
 
 /// Says what to log and where. `params` is a text of words: "verbose", "info", "warning" or "error", and "append" to

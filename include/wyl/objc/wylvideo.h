@@ -71,7 +71,9 @@ WYL_API
 - (NSInteger)unpublishLocalCamera;
 - (NSInteger)unpublishLocalCamera:(NSString*)deviceId;
 - (BOOL)ispublishLocalCamera;
-- (NSInteger)switchToLocalCamera;  ///< From the front to the back, or the other way.
+/// From the front to the back, or the other way. 1008 for cameras that are neither, as most on a desk:
+/// `publishLocalCameraWithCamera:` puts another one in the place of the first, whose renderers then show nothing.
+- (NSInteger)switchToLocalCamera;
 - (NSInteger)switchToLocalCameraWithType:(int)cameraType;
 - (int)getCurrentCameraType;
 - (void)updateLocalVideoId;
