@@ -130,8 +130,12 @@ struct ColorPickerViewParts {
   return YES;
 }
 
+/// Smaller where there is no room for all.
 - (NSRect)swatch:(NSUInteger)index {
-  return NSMakeRect(kMargin + index * (kSwatch + kGap), NSHeight([self bounds]) - kMargin - kSwatch, kSwatch, kSwatch);
+  const double room =
+      (NSWidth([self bounds]) - 2 * kMargin + kGap) / std::max<NSUInteger>(1, [parts_->colours.get() count]);
+  const double size = std::min(kSwatch, room - kGap);
+  return NSMakeRect(kMargin + index * (size + kGap), NSHeight([self bounds]) - kMargin - size, size, size);
 }
 
 /// From the thinnest line to the widest.

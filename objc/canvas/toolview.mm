@@ -220,7 +220,9 @@ struct ToolViewParts {
   NSView* const holder = [self superview];
   const NSRect tools = [self frame];
   const double y = [holder isFlipped] ? NSMinY(tools) - kSize.height - kGap : NSMaxY(tools) + kGap;
-  [picker setFrame:NSMakeRect(NSMinX(tools), y, kSize.width, kSize.height)];
+  const double width = std::min(kSize.width, NSWidth([holder bounds]) - 4);
+  const double x = std::min(NSMinX(tools), NSWidth([holder bounds]) - width - 2);
+  [picker setFrame:NSMakeRect(x, y, width, kSize.height)];
   picker.isEN = isEnglish();
   picker.selColor = self.selColor;
   picker.lineWidth = static_cast<int>(self.lineWidth);
