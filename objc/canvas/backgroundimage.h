@@ -11,12 +11,13 @@
 
 namespace canvas {
 
-/// Brings the image behind a board, which is a file here or one of the room. Of the main thread.
+/// Brings the image behind a board. Of the main thread.
 class BackgroundImage {
  public:
-  /// Calls `show` on the main thread, sooner or later, unless the image cannot be had, is the one of the last call, or
-  /// this is gone first.
-  void load(const std::string& source, std::function<void(NSImage*)> show);
+  /// Calls `show` on the main thread, at once or later: with nil when there is no image, and not at all when it is the
+  /// one of the last call, or cannot be had. `source` is an address, and may be a file only for own boards: others do
+  /// not say what is opened here.
+  void load(const std::string& source, bool isOwn, std::function<void(NSImage*)> show);
 
  private:
   std::string source_;

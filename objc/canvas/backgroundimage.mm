@@ -25,15 +25,16 @@ std::shared_ptr<RtHttpRequest> requestFor(const std::string& address, NSURL* url
 
 }  // namespace
 
-void BackgroundImage::load(const std::string& source, std::function<void(NSImage*)> show) {
+void BackgroundImage::load(const std::string& source, bool isOwn, std::function<void(NSImage*)> show) {
   if (source == source_) return;
   source_ = source;
   show_.reset();
   request_.reset();
-  if (source.empty()) return show(nil);
   NSString* const place = values::toObjC(source);
   NSURL* const url = [NSURL URLWithString:place];
-  if (![url host]) return show([[[NSImage alloc] initWithContentsOfFile:place] autorelease]);
+  if (!([[url scheme] isEqual:@"http"] || [[url scheme] isEqual:@"https"]) || ![url host]) {
+    return show(isOwn ? [[[NSImage alloc] initWithContentsOfFile:place] autorelease] : nil);
+  }
 
   show_ = std::make_shared<std::function<void(NSImage*)>>(std::move(show));
   request_ = requestFor(source, url);

@@ -85,6 +85,12 @@ struct WYLAnnotaionParts : wylimp::Listening<IMAnnotationInternal, wylimp::WYLAn
   [super dealloc];
 }
 
+/// Nobody has told what happened meanwhile.
+- (void)onAttach:(WYLUserManager*)usermanager {
+  [super onAttach:usermanager];
+  for (const auto& canvas : [self canvases]) [canvas.get() redrawLayer];
+}
+
 - (IMAnnotationInternal*)native {
   return annotaion_->native();
 }

@@ -142,9 +142,11 @@ struct WYLCanvasViewParts {
 - (void)onUpdateBoard:(WYLWhiteboardInfo*)board {
   if (![board isEqual:canvas_->info.get()]) return;
   canvas_->info = board;
-  const auto self_ = std::make_shared<Weak<WYLCanvasView*>>(self);
-  canvas_->loading.load(toCpp(board.bgUrl),
-                        [self_](NSImage* image) { [self_->load().get() updateBackgroundImg:image]; });
+  const bool isOwn = [board.userId isEqual:[self selfUserId]];
+  canvas_->loading.load(toCpp(board.bgUrl), isOwn,
+                        [canvas = std::make_shared<Weak<WYLCanvasView*>>(self)](NSImage* image) {
+                          [canvas->load().get() updateBackgroundImg:image];
+                        });
   const bool isVisible = Colour::of(board.color).alpha != 0;
   [self updateBackgroundColor:isVisible ? board.color : nil];
   [self fit];
@@ -482,6 +484,7 @@ struct WYLCanvasViewParts {
   canvas_->lastMove = [event timestamp];
   [self endStroke];  // AppKit loses the end of a very short first one.
   [self doneKeyBoardResponse];
+  [canvas_->tools.get() resetSubviews];
   if (canvas_->isEraser) {
     canvas_->hasErased = false;
     return [self eraseTo:at];

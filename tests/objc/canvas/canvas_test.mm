@@ -9,6 +9,7 @@
 
 #include "objc/platform/dispatch.h"
 #include "tests/storm/dice.h"
+#include "tests/support/folder.h"
 #import "wyl/objc/annotationmodel.h"
 
 #include <X11/extensions/XTest.h>
@@ -120,6 +121,17 @@ TEST_F(CanvasTest, MovesNothingWhenAStrokeIsFinished) {
   }
 }
 
+TEST_F(CanvasTest, ShowsWhatHappenedWhileItsUserWasAway) {
+  anna_.drag({{100, 100}, {200, 100}, {300, 100}});
+  EXPECT_TRUE(bob_.sees({200, 100}));
+  [bob_.room() leave:0];
+  [anna_.canvas() clearBrush];
+  anna_.drag({{100, 200}, {200, 200}, {300, 200}});
+  bob_.join();
+  EXPECT_TRUE(bob_.sees({200, 200}));
+  EXPECT_TRUE(bob_.seesNothing({200, 100}));
+}
+
 TEST_F(CanvasTest, DoesNotKeepWhatIsRefused) {
   [anna_.room() leave:0];
   const std::string empty = anna_.picture();
@@ -195,6 +207,24 @@ TEST_F(CanvasTest, FollowsItsBoard) {
     EXPECT_TRUE(NSEqualSizes(painter->canvas().canvasSize,
                              NSMakeSize(painter == &anna_ ? 420 : 400, painter == &anna_ ? 420 : 400)));
     EXPECT_TRUE(runUntil([&] { return painter->colourAt({500, 250}) == 0x0000ff; }));
+  }
+}
+
+TEST_F(CanvasTest, ShowsTheImageBehindTheDrawings) {
+  const Folder folder;
+  NSImage* const green = [[[NSImage alloc] initWithSize:NSMakeSize(20, 10)] autorelease];
+  [green lockFocus];
+  [[NSColor greenColor] set];
+  NSRectFill(NSMakeRect(0, 0, 20, 10));
+  NSBitmapImageRep* const picture =
+      [[[NSBitmapImageRep alloc] initWithFocusedViewRect:NSMakeRect(0, 0, 20, 10)] autorelease];
+  [green unlockFocus];
+  NSString* const file = @(folder.path("green.png").c_str());
+  [[picture representationUsingType:NSPNGFileType properties:@{}] writeToFile:file atomically:NO];
+
+  EXPECT_EQ([anna_.boards() setBackgroundImage:@"plan" filePath:file], 0);
+  for (const Painter* const painter : {&anna_, &bob_}) {
+    EXPECT_TRUE(runUntil([&] { return painter->colourAt({20, 20}) == 0x00ff00; }));
   }
 }
 

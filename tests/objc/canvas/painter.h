@@ -39,6 +39,9 @@ class Painter {
   Painter(const Painter&) = delete;
   Painter& operator=(const Painter&) = delete;
 
+  /// As after the constructor, once more.
+  void join();
+
   /// The board is 1000 wide and 500 high.
   void createBoard();
   /// Waits for the board of somebody else.
@@ -71,6 +74,7 @@ class Painter {
  private:
   void point(NSEventType type, NSPoint boardPoint);
 
+  const std::string userId_;
   platform::Strong<WYLRoom*> room_;
   platform::Strong<NSWindow*> window_;
   platform::Strong<WYLCanvasView*> canvas_;

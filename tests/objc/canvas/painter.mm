@@ -92,7 +92,8 @@ Studio::~Studio() {
 }
 
 Painter::Painter(const std::string& userId, double width, double height)
-    : room_(Strong<WYLRoom*>::adopt([[WYLRoom alloc] initWithNative:qelv::wyl::IRoom::obtain("studio", userId)])) {
+    : userId_(userId),
+      room_(Strong<WYLRoom*>::adopt([[WYLRoom alloc] initWithNative:qelv::wyl::IRoom::obtain("studio", userId)])) {
   @autoreleasepool {
     const NSRect frame = NSMakeRect(0, 0, width, height);
     canvas_ = Strong<WYLCanvasView*>::adopt([[WYLCanvasView alloc] initWithFrame:frame]);
@@ -108,8 +109,14 @@ Painter::Painter(const std::string& userId, double width, double height)
     [window_.get() orderFront:nil];
 
     boards();  // Hears only what comes after it was made.
+  }
+  join();
+}
+
+void Painter::join() {
+  @autoreleasepool {
     const auto join = Strong<Waiting*>::adopt([[Waiting alloc] init]);
-    NSString* const name = toObjC(userId);
+    NSString* const name = toObjC(userId_);
     [room_.get() joinWithUser:[[[WYLUser alloc] initWithUserId:name userName:name userData:nil] autorelease]
                      delegate:join.get()];
     EXPECT_TRUE(runUntil([&] { return join.get()->isDone_; }));
