@@ -26,6 +26,29 @@ constexpr int kClosed = 810;
 /// Longer lists are sent in parts, which fit into a frame.
 constexpr size_t kLongestList = 30000;
 
+/// A list for one client, in as many PDUs as it takes. An entry that fits into none is left out.
+template <typename List>
+class ListInParts {
+ public:
+  ListInParts(ClientSession& client, room_pdu::RoomPduType type, const List& empty)
+      : client_(client), type_(type), empty_(empty), list_(empty) {}
+
+  template <typename Entry>
+  void add(const Entry& entry, Entry* (List::*addTo)()) {
+    const size_t length = entry.ByteSizeLong();
+    if (length > 2 * kLongestList) return;
+    if (list_.ByteSizeLong() + length > kLongestList) sendRest();
+    *(list_.*addTo)() = entry;
+  }
+  void sendRest() { client_.send(makePdu(type_, std::exchange(list_, empty_))); }
+
+ private:
+  ClientSession& client_;
+  const room_pdu::RoomPduType type_;
+  const List empty_;
+  List list_;
+};
+
 room_pdu::UserInfo infoFrom(const room_pdu::InviteRoomReq1& request, int nodeId) {
   room_pdu::UserInfo info;
   info.set_user_id(request.user_id());
@@ -279,23 +302,16 @@ void Room::welcome(ClientSession& newcomer) const {
 }
 
 void Room::introduceTo(ClientSession& newcomer) const {
-  room_pdu::UserInfoMsg list;
-  size_t length = 0;
-  for (const auto& [nodeId, user] : users_) {
-    length += user.info.ByteSizeLong();
-    if (length > kLongestList && list.user_size() > 0) {
-      newcomer.send(makePdu(room_pdu::USER_INFO_MSG, std::exchange(list, {})));
-      length = user.info.ByteSizeLong();
-    }
-    *list.add_user() = user.info;
-  }
-  newcomer.send(makePdu(room_pdu::USER_INFO_MSG, list));
+  ListInParts users(newcomer, room_pdu::USER_INFO_MSG, room_pdu::UserInfoMsg());
+  for (const auto& [nodeId, user] : users_) users.add(user.info, &room_pdu::UserInfoMsg::add_user);
+  users.sendRest();
 
   if (!publications_.all().empty()) {
-    room_pdu::RoomResourceInfos published;
-    published.set_room_id(id_);
-    for (const room_pdu::RoomResourceInfo& info : publications_.all()) *published.add_resource_infos() = info;
-    newcomer.send(makePdu(room_pdu::ROOM_RESOURCE_INFOS, published));
+    room_pdu::RoomResourceInfos list;
+    list.set_room_id(id_);
+    ListInParts published(newcomer, room_pdu::ROOM_RESOURCE_INFOS, list);
+    for (const auto& info : publications_.all()) published.add(info, &room_pdu::RoomResourceInfos::add_resource_infos);
+    published.sendRest();
   }
 
   for (const auto& [key, value] : data_) {
