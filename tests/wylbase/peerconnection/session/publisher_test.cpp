@@ -281,13 +281,13 @@ TEST_F(PublisherTest, SoundIsRepeatedForServersThatKnowItAlone) {
   };
 
   publish(/*areRepeatsKnown=*/true);
-  while (sent().repeats == 0) std::this_thread::yield();
+  ASSERT_TRUE(wyltest::comesTrue([&] { return sent().repeats > 0; }));
   onSdkThread([this] { EXPECT_EQ(session_->publications().unpublishMedia(microphone_), WYL_Success); });
   hears("unpublished 0 microphone");
 
   const wyltest::RtpTraffic before = sent();
   publish(/*areRepeatsKnown=*/false);
-  while (sent().packets < before.packets + 100) std::this_thread::yield();
+  ASSERT_TRUE(wyltest::comesTrue([&] { return sent().packets >= before.packets + 100; }));
   EXPECT_EQ(sent().repeats, before.repeats);
   unsetenv("WYL_MICROPHONE");
 }
