@@ -65,6 +65,12 @@ const std::vector<Person::Idea> Person::kSmallIdeas = {
     {"unmute", &Person::unmute, 4},
     {"switchCamera", &Person::switchCamera, 2},
     {"meddle", &Person::meddle, 4},
+    {"makeBoard", &Person::makeBoard, 1},
+    {"draw", &Person::draw, 8},
+    {"erase", &Person::erase, 3},
+    {"undo", &Person::undo, 3},
+    {"redo", &Person::redo, 2},
+    {"wipe", &Person::wipe, 1},
 };
 
 Person::Person(std::string userId, uint64_t seed, bool meddles, Story& story)
@@ -376,6 +382,46 @@ int Person::meddle(Dice& dice) {
     const std::string other = anybody(dice);
     return dice.oneIn(2) ? audio.remotecmdOpenMicrophone(other) : audio.remotecmdCloseMicrophone(other);
   });
+}
+
+int Person::makeBoard(Dice&) {
+  return story_.call(userId(), "createBoard", [this] {
+    return qelv::wyl::IMWhiteboard::getWhiteboard(room_)->createBoard(
+        {.boardId = "of " + userId(), .ownerId = userId(), .width = 800, .height = 600});
+  });
+}
+
+std::string Person::anyBoard(Dice& dice) {
+  std::vector<qelv::wyl::Whiteboard> boards;
+  qelv::wyl::IMWhiteboard::getWhiteboard(room_)->getBoardList(boards);
+  return boards.empty() ? "none" : dice.oneOf(boards).boardId;
+}
+
+int Person::draw(Dice& dice) {
+  const std::string line =
+      R"({"annotationbase": {"tool_type_": 2}, "points": [{"x": 1}, {"x": )" + std::to_string(dice.below(800)) + "}]}";
+  return story_.call(userId(), "addAnnotationStr", [&] { return pen().addAnnotationStr(anyBoard(dice), line); });
+}
+
+int Person::erase(Dice& dice) {
+  const std::string board = anyBoard(dice);
+  std::vector<std::string> drawn;
+  pen().getAnnotationList(board, drawn);
+  if (drawn.empty()) return 0;
+  return story_.call(userId(), "removeAnnotationObj",
+                     [&] { return pen().removeAnnotationObj(board, annotationIdOf(dice.oneOf(drawn))); });
+}
+
+int Person::undo(Dice& dice) {
+  return story_.call(userId(), "undo", [&] { return pen().undo(anyBoard(dice)); });
+}
+
+int Person::redo(Dice& dice) {
+  return story_.call(userId(), "redo", [&] { return pen().redo(anyBoard(dice)); });
+}
+
+int Person::wipe(Dice& dice) {
+  return story_.call(userId(), "clear", [&] { return pen().clear(anyBoard(dice)); });
 }
 
 // Callbacks

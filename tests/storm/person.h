@@ -17,14 +17,23 @@
 #include "tests/storm/story.h"
 #include "tests/storm/view.h"
 #include "wyl/devicemanager.h"
+#include "wyl/imannotationinternal.h"
 #include "wyl/imaudio.h"
 #include "wyl/imchat.h"
 #include "wyl/imscreen.h"
 #include "wyl/imusermanager.h"
 #include "wyl/imvideo.h"
+#include "wyl/imwhiteboard.h"
 #include "wyl/iroom.h"
 
 namespace wyltest {
+
+/// From the text of something that is drawn.
+inline std::string annotationIdOf(const std::string& json) {
+  const std::string name = "\"annotation_id_\":\"";
+  const size_t start = json.find(name) + name.size();
+  return json.substr(start, json.find('"', start) - start);
+}
 
 /// An application that does whatever comes to its mind, on a thread of its own and from within callbacks.
 class Person final : private qelv::wyl::IRoom::IListener,
@@ -59,6 +68,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
     std::set<std::string> speakers;  ///< Whose microphone is published.
     Videos videos;                   ///< Published cameras and screens.
   };
+  /// What is drawn on each whiteboard, in its order.
+  std::map<std::string, std::vector<std::string>> drawings();
   /// How this person's view differs from that; empty when it does not.
   std::string misses(const Truth& truth);
 
@@ -101,6 +112,12 @@ class Person final : private qelv::wyl::IRoom::IListener,
   int unmute(Dice& dice);
   int switchCamera(Dice& dice);
   int meddle(Dice& dice);
+  int makeBoard(Dice& dice);
+  int draw(Dice& dice);
+  int erase(Dice& dice);
+  int undo(Dice& dice);
+  int redo(Dice& dice);
+  int wipe(Dice& dice);
 
   template <typename Call>
   int enterWith(const char* what, const Call& call);
@@ -110,6 +127,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// What is published, as this person sees it.
   Videos videos();
   qelv::wyl::Camera anyOwnCamera(Dice& dice);
+  std::string anyBoard(Dice& dice);
+  qelv::wyl::IMAnnotationInternal& pen() { return *qelv::wyl::IMAnnotationInternal::getAnnotationInternal(room_); }
   static std::string anybody(Dice& dice);
   void listen();
 

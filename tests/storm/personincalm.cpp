@@ -64,6 +64,18 @@ Person::Videos Person::videos() {
   return found;
 }
 
+std::map<std::string, std::vector<std::string>> Person::drawings() {
+  std::map<std::string, std::vector<std::string>> found;
+  std::vector<qelv::wyl::Whiteboard> boards;
+  qelv::wyl::IMWhiteboard::getWhiteboard(room_)->getBoardList(boards);
+  for (const qelv::wyl::Whiteboard& board : boards) {
+    std::vector<std::string> drawn;
+    pen().getAnnotationList(board.boardId, drawn);
+    for (const std::string& json : drawn) found[board.boardId].push_back(annotationIdOf(json));
+  }
+  return found;
+}
+
 void Person::show() {
   const auto end = std::chrono::steady_clock::now() + kLongestWait;
   const auto publish = [&](Idea idea, const auto& isThere) {

@@ -1,6 +1,6 @@
 // Several people do at random what an application can do, while the service is cut off, freezes, refuses and restarts.
-// No call may take long, every call that is accepted has one result, and in the end all agree on who is there and what
-// everybody publishes, and see it.
+// No call may take long, every call that is accepted has one result, and in the end all agree on who is there, what
+// everybody publishes and what is drawn, and see it.
 //
 //   storm [--seconds N] [--seed N] [--log FILE] [SEED_FILE...]
 //
@@ -52,13 +52,21 @@ Person::Truth truthOf(const Room& room) {
   return truth;
 }
 
-void agree(const Room& room, std::vector<std::unique_ptr<Person>>& people, Story& story) {
+/// Without `haveDrawings` the service has lost some, and so may have those who drew them: who releases a room forgets
+/// it.
+void agree(const Room& room, std::vector<std::unique_ptr<Person>>& people, bool haveDrawings, Story& story) {
   for (const auto& person : people) person->enter();
   for (const auto& person : people) person->show();
   const auto end = Clock::now() + kTimeToAgree;
   for (const auto& person : people) {
     for (std::string missed; !(missed = person->misses(truthOf(room))).empty();) {
       if (Clock::now() > end) story.fault(person->userId(), missed);
+      std::this_thread::sleep_for(20ms);
+    }
+  }
+  for (const auto& person : people) {
+    while (haveDrawings && person->drawings() != people.front()->drawings()) {
+      if (Clock::now() > end) story.fault(person->userId(), "sees other drawings than " + people.front()->userId());
       std::this_thread::sleep_for(20ms);
     }
   }
@@ -81,7 +89,7 @@ void storm(uint64_t seed, Clock::duration length) {
     for (const auto end = Clock::now() + length; Clock::now() < end;) weather.change();
     story.tell("storm", "calm");
     for (const auto& person : people) person->calmDown();
-    agree(service.room("lobby"), people, story);
+    agree(service.room("lobby"), people, !weather.hasForgotten(), story);
   }
   story.call("storm", "the engine's release", [] { IWYLEngine::Instance()->release(); });
   if (getenv("STORM_STORY")) std::cout << story.text();

@@ -19,18 +19,19 @@ const std::vector<Weather::Trouble> Weather::kTroubles = {
     {"media are silent", [](StandInService& service) { service.media().staySilent(true); }},
     {"the service disappears", [](StandInService& service) { service.disappear(); }},
     {"the room server disappears", [](StandInService& service) { service.room().disappear(); }},
-    {"the room server forgets", [](StandInService& service) { service.room().forget(); }},
+    {"the room server forgets", [](StandInService& service) { service.room().forget(); }, true},
     {"the room refuses", [](StandInService& service) { service.room("lobby").refuse(507); }},
     {"the room ignores joins", [](StandInService& service) { service.room("lobby").ignoreJoins(true); }},
     {"the room takes its time",
      [](StandInService& service) { service.room("lobby").delayJoins(std::chrono::milliseconds(500)); }},
-    {"the room is closed", [](StandInService& service) { service.room("lobby").close(810); }},
+    {"the room is closed", [](StandInService& service) { service.room("lobby").close(810); }, true},
     {"the room refuses media", [](StandInService& service) { service.room("lobby").refuseMedia(500); }},
     {"the room ignores media", [](StandInService& service) { service.room("lobby").ignoreMedia(true); }},
 };
 
 void Weather::change() {
   const Trouble& trouble = dice_.oneOf(kTroubles);
+  hasForgotten_ |= trouble.forgets;
   story_.tell("weather", trouble.name);
   trouble.begin(service_);
   std::this_thread::sleep_for(dice_.upTo(kLongestTroubleMs));

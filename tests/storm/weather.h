@@ -19,16 +19,21 @@ class Weather {
   /// All is well again.
   void clearUp();
 
+  /// Whether the service has lost what it knew of the room.
+  bool hasForgotten() const { return hasForgotten_; }
+
  private:
   struct Trouble {
     const char* name;
     void (*begin)(StandInService& service);
+    bool forgets = false;
   };
   static const std::vector<Trouble> kTroubles;
 
   StandInService& service_;
   Dice dice_;
   Story& story_;
+  bool hasForgotten_ = false;
 };
 
 }  // namespace wyltest
