@@ -112,6 +112,7 @@ class WYL_API GlobalDeviceManager : public DeviceNotifier {
 /// Unlike the functions of `GlobalDeviceManager`, what is set here is told to the listeners of all managers.
 class WYL_API MultiDeviceManager : public DeviceNotifier {
  public:
+  /// `IWYLEngine::uninit` ends it, as `Destroy` does.
   static MultiDeviceManager* Create();
 
   /// The manager must not be used any more, also not by a room.

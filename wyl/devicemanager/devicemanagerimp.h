@@ -72,13 +72,14 @@ class DeviceManagerImp : public qelv::wyl::MultiDeviceManager {
   void addScreens(const std::vector<CaptureDevice>& devices, qelv::wyl::ScreenType type,
                   std::vector<qelv::wyl::ScreenWindow>& screens);
 
+  void startWatching();
   template <typename Record>
   Record withRealid(DeviceKind kind, Record record) const;
   template <typename Event, typename Value>
   bool told(bool isDone, Event event, const Value& value);
 
   const bool tellsChoices_;
-  const std::shared_ptr<DeviceWatcher> watcher_;
+  const std::weak_ptr<DeviceWatcher> watcher_;  // Gone only while the process ends.
   DeviceIds ids_;
   Listeners<qelv::wyl::CameraListener> cameraListeners_;
   Listeners<qelv::wyl::MicrophoneListener> microphoneListeners_;

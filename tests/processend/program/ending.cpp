@@ -97,7 +97,11 @@ const struct {
      }},
     {"lookForDevicesAtTheEnd",
      [] {
-       tidy.atEnd = [] {
+       MultiDeviceManager* const devices = MultiDeviceManager::Create();
+       static CameraListener ear;
+       devices->registerCameraListener(&ear);
+       tidy.atEnd = [devices] {
+         devices->unregisterCameraListener(&ear);
          setenv("WYL_SPEAKER", "/dev/null", /*replace=*/1);  // Not there before.
          std::vector<Speaker> speakers;
          IMAudio::getAudio(room)->getAudioDevice()->getSpeakers(speakers);
