@@ -202,6 +202,13 @@ TEST_F(VideoCallTest, WhoWatchesInASmallWindowGetsASmallPicture) {
   int small = 0;
   while (view.next().width < 1280) ++small;
   EXPECT_LT(small, 150) << "at 15 a second";
+
+  ASSERT_EQ(ben_->video().changeSubscribedVideoQuality(camera.id, VideoQuality::low), WYL_Success);
+  view.next([](const View::Picture& picture) { return picture.width <= 320; }, "small picture");
+  for (int i = 0; i < 30; ++i) view.next();
+  ASSERT_EQ(anna_->video().updateCaptureCapability(camera.id, {960, 540, 15}), WYL_Success);
+  for (small = 0; view.next().width < 960;) ++small;
+  EXPECT_LT(small, 150) << "when the sender wants it so";
 }
 
 class CodecTest : public VideoCallTest, public testing::WithParamInterface<VideoCodec> {};

@@ -162,8 +162,10 @@ int VideoImp::setVideoBitrate(const std::string& deviceId, int minBitrateBps, in
 int VideoImp::updateCaptureCapability(const std::string& deviceId, const CameraCapability& capability) {
   return inWorkingRoom(deviceId, [&]() -> int {
     if (!cameras_.findLocalCamera(deviceId)) return WYL_Error_Not_Found;
-    return room_.streams().localVideo().changeVideoQuality(context_.mediaOf(deviceId), StreamType::main,
-                                                           /*changeCapture=*/true, capability);
+    const MediaId media = context_.mediaOf(deviceId);
+    CameraCapability before;  // That it was sent less for a small window counts no more.
+    (void)room_.streams().publications().setSentQuality(media, qelv::wyl::VideoQuality::high, &before);
+    return room_.streams().localVideo().changeVideoQuality(media, StreamType::main, /*changeCapture=*/true, capability);
   });
 }
 
