@@ -137,16 +137,17 @@ TEST_F(AnnotationCaptureTest, DrawsOnTheScreensOfOthers) {
   receive();
   EXPECT_THAT(listed(own), IsEmpty());
 
-  hand_->setCurrentType(AnnotationToolType::polyline);
-  hand_->TouchDown(5, 5);
-  hand_->TouchUp(5, 5);
-  EXPECT_EQ(listed(hand_).size(), 1) << "a dot";
-
   hand_->setCurrentType(AnnotationToolType::line);
   hand_->setTargetUserId("nobody");
   hand_->TouchDown(1, 2);
   EXPECT_EQ(hand_->TouchUp(3, 4), WYL_Error_Not_Found);
   EXPECT_THAT(listed(hand_), IsEmpty());
+
+  hand_->setTargetUserId("ben");
+  hand_->setCurrentType(AnnotationToolType::polyline);
+  hand_->TouchDown(5, 5);
+  EXPECT_EQ(hand_->TouchUp(5, 5), WYL_Success);
+  EXPECT_EQ(listed(hand_).size(), 1) << "a dot";
   IMAnnotation::destoryAnnotaion(own);
 }
 
