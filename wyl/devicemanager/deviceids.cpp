@@ -9,7 +9,8 @@ namespace rtcimp {
 
 void DeviceIds::setOwner(const std::string& userId) {
   webrtc::MutexLock lock(&lock_);
-  owner_ = userId;
+  constexpr size_t kLongest = 1000;  // Every join lists all devices, and their ids stay.
+  owner_ = userId.size() <= kLongest ? userId : "";
 }
 
 std::string DeviceIds::idOf(DeviceKind kind, const std::string& realid) {
