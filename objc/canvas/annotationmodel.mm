@@ -60,14 +60,8 @@ class Members {
     return [[[Part alloc] initWithDic:object(name)] autorelease];
   }
 
-  void write(NSString* name, id value) const { [target_ setObject:toJson(value) forKey:name]; }
-  static id toJson(id value) {
-    if (!value) return [NSNull null];
-    if ([value isKindOfClass:[AnnotationPart class]]) return [Model2JsonTool getObjectData:value];
-    if (![value isKindOfClass:[NSArray class]]) return value;
-    NSMutableArray* const list = [NSMutableArray array];
-    for (const id entry in value) [list addObject:toJson(entry)];
-    return list;
+  void write(NSString* name, id value) const {
+    [target_ setObject:[Model2JsonTool getObjectInternal:value] forKey:name];
   }
 
   NSDictionary* source_;
@@ -339,6 +333,15 @@ class Members {
   NSMutableDictionary* const data = [NSMutableDictionary dictionary];
   if ([model isKindOfClass:[AnnotationPart class]]) [model copyMembers:Members::writingTo(data)];
   return data;
+}
+
++ (id)getObjectInternal:(id)value {
+  if (!value) return [NSNull null];
+  if ([value isKindOfClass:[AnnotationPart class]]) return [self getObjectData:value];
+  if (![value isKindOfClass:[NSArray class]]) return value;
+  NSMutableArray* const list = [NSMutableArray array];
+  for (const id entry in value) [list addObject:[self getObjectInternal:entry]];
+  return list;
 }
 
 + (NSData*)getJSON:(id)model options:(NSJSONWritingOptions)options error:(NSError**)error {

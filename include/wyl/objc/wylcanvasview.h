@@ -3,6 +3,7 @@
 
 #import <AppKit/AppKit.h>
 
+#import "wyl/objc/annotationmodel.h"
 #import "wyl/objc/geometry.h"
 #import "wyl/objc/toolview.h"
 #import "wyl/objc/wylwhiteboard.h"
@@ -39,6 +40,9 @@ WYL_API
 @property(nonatomic, assign) BOOL isEraser;  ///< Takes away what the own user has drawn, wherever it is touched.
 @property(nonatomic, assign) BOOL isNite;    ///< The highlighter: lines that are half transparent.
 
+@property(nonatomic, assign) BOOL isSelfBoard;  ///< For the application to remember.
+
+@property(nonatomic, readonly) NSString* selfUserId;     ///< Nil unless the room is joined: nothing can be drawn then.
 @property(nonatomic, readonly) NSArray* selfDrawArray;   ///< `AnnotationModel`: what the own user has drawn.
 @property(nonatomic, readonly) NSArray* otherDrawArray;  ///< The same of all others.
 
@@ -61,6 +65,8 @@ WYL_API
 - (void)reDo;
 /// Takes away all that the own user has drawn. That cannot be undone.
 - (void)clearBrush;
+/// Shows something here only, until the next look.
+- (void)drawWithPoints:(AnnotationModel*)model isSelfDraw:(BOOL)isOwn;
 /// Looks at everything anew.
 - (void)redrawLayer;
 /// The same a moment later.
@@ -71,6 +77,8 @@ WYL_API
 - (void)updateBackgroundImg:(NSImage*)image;
 - (void)updateBackgroundColor:(NSColor*)color;
 
+/// Points of the whole board in this view (`AnnotationPoint`), in units of the board.
+- (NSArray*)switch2boardLocation:(NSArray*)points;
 /// Where the whole board is in a view of that size.
 - (CGRect)getRenderViewRect:(int)boardWidth hBoard:(int)boardHeight wView:(int)viewWidth hView:(int)viewHeight;
 /// How large the whole board is in this view.
