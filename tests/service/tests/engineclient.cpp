@@ -240,6 +240,10 @@ std::string EngineClient::answerTo(const webrtc::SessionDescriptionInterface& of
   for (cricket::ContentInfo& content : answer->description()->contents()) {
     content.media_description()->set_direction(webrtc::RtpTransceiverDirection::kSendRecv);
   }
+  auto& audio = *cricket::GetFirstAudioContentDescription(answer->description());
+  auto voices = audio.codecs();
+  for (cricket::AudioCodec& codec : voices) codec.SetParam("repeats", 1);  // What the kit knows such servers by.
+  audio.set_codecs(voices);
   auto codecs = videoOf(*answer).codecs();
   std::erase_if(codecs, [](const cricket::VideoCodec& codec) { return codec.name != cricket::kVp8CodecName; });
   videoOf(*answer).set_codecs(codecs);
