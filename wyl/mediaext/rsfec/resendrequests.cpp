@@ -17,7 +17,8 @@ constexpr int64_t kRememberedMs = 2'000;
 constexpr int64_t kCalmMs = 10'000;
 /// Senders ignore what is asked again within a round trip, which they know no better than this end.
 constexpr int64_t kReserveMs = 20;
-constexpr int64_t kKeyFrameMs = 100;  // To encode and to send it.
+constexpr int64_t kKeyFrameMs = 100;     // To encode and to send it.
+constexpr int64_t kWayToSenderMs = 100;  // There and back. Lost packets come from the server, which may be nearer.
 constexpr webrtc::TimeDelta kCheckInterval = webrtc::TimeDelta::Millis(5);
 
 }  // namespace
@@ -60,7 +61,9 @@ void ResendRequests::giveUpIfInVain(int64_t nowMs) {
   const bool isAgain = nowMs - std::exchange(gaveUpAtMs_, nowMs) < kCalmMs;
   patienceMs_ = isAgain ? std::min(2 * patienceMs_, kMostPatienceMs) : kPatienceMs;
   if (std::exchange(isKeyFrameDue_, true)) return;
-  const auto ask = [this] { askForKeyFrame(stream_.keyFrames(), stream_.roundTripMs() + kKeyFrameMs); };
+  const auto ask = [this] {
+    askForKeyFrame(stream_.keyFrames(), std::max(stream_.roundTripMs(), kWayToSenderMs) + kKeyFrameMs);
+  };
   webrtc::TaskQueueBase::Current()->PostTask(SafeTask(safety_.flag(), ask));  // Later: the stream may be sending.
 }
 
