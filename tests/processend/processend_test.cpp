@@ -52,6 +52,9 @@ INSTANTIATE_TEST_SUITE_P(Ways, ProcessEndTest,
                          [](const auto& way) { return way.param; });
 
 TEST(ProcessTest, GetsAnAnswerFromTheKitWhenItHasTooFewDescriptors) {
+#if __has_feature(undefined_behavior_sanitizer)
+  GTEST_SKIP() << "The sanitizer needs more descriptors to look at an object.";
+#endif
   constexpr int kNoLogin = 65;
   const int status = std::system("ulimit -n 12; exec '" ENDING_PROGRAM "' http://127.0.0.1 return");
   ASSERT_TRUE(WIFEXITED(status));

@@ -185,13 +185,13 @@ MultiDeviceManager* MultiDeviceManager::Create() {
   const auto end = [](const rtcimp::DeviceManagerImp* manager) {
     if (!rtcimp::isProcessEnding()) delete manager;
   };
-  const std::shared_ptr<rtcimp::DeviceManagerImp> manager(new rtcimp::DeviceManagerImp(/*tellsChoices=*/true), end);
+  const std::shared_ptr<MultiDeviceManager> manager(new rtcimp::DeviceManagerImp(/*tellsChoices=*/true), end);
   rtcimp::GlobalManager::Instance().AddByAddress(manager);
   return manager.get();
 }
 
 void MultiDeviceManager::Destroy(MultiDeviceManager* manager) {
-  rtcimp::GlobalManager::Instance().RemoveByAddress(static_cast<rtcimp::DeviceManagerImp*>(manager));
+  rtcimp::GlobalManager::Instance().RemoveByAddress(manager);
 }
 
 }  // namespace qelv::wyl
