@@ -18,7 +18,6 @@ using qelv::wyl::IVideoRender;
 using qelv::wyl::IWYLEngine;
 using qelv::wyl::ScreenWindow;
 using qelv::wyl::StreamType;
-using qelv::wyl::VideoDevice;
 using values::toCpp;
 using values::toObjC;
 using wylimp::attachRenderer;
