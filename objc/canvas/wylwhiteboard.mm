@@ -4,9 +4,9 @@
 #include <vector>
 
 #import "objc/canvas/boards.h"
+#include "objc/room/calls.h"
 #import "objc/room/module.h"
 #include "objc/values/copier.h"
-#include "wyl/resultcode.h"
 
 using qelv::wyl::IMWhiteboard;
 using qelv::wyl::Whiteboard;
@@ -117,18 +117,15 @@ struct WYLWhiteboardParts : wylimp::Listening<IMWhiteboard, wylimp::WYLWhiteboar
 }
 
 - (NSInteger)removeBoard:(NSString*)boardId {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  return boardId ? self.native->removeBoard(toCpp(boardId)) : -1;
+  return wylimp::call(self.native, &IMWhiteboard::removeBoard, boardId);
 }
 
 - (NSInteger)shareBoard:(NSString*)boardId {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  return boardId ? self.native->shareBoard(toCpp(boardId)) : -1;
+  return wylimp::call(self.native, &IMWhiteboard::shareBoard, boardId);
 }
 
 - (NSInteger)closeBoard:(NSString*)boardId {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  return boardId ? self.native->closeBoard(toCpp(boardId)) : -1;
+  return wylimp::call(self.native, &IMWhiteboard::closeBoard, boardId);
 }
 
 - (NSInteger)updateBoard:(NSString*)boardId whiteboard:(WYLWhiteboardInfo*)board {

@@ -16,7 +16,7 @@ NSInteger call(Native* native, int (Native::*method)()) {
   return native ? (native->*method)() : WYL_Error_NoNativeobject;
 }
 
-/// `id` is that of a user or a device.
+/// `id` is that of a user, a device or a board, or another text.
 template <typename Native>
 NSInteger call(Native* native, int (Native::*method)(const std::string&), NSString* id) {
   if (!native) return WYL_Error_NoNativeobject;

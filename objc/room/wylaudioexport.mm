@@ -1,11 +1,9 @@
 #import "wyl/objc/wylaudioexport.h"
 
+#include "objc/room/calls.h"
 #import "objc/room/module.h"
-#include "objc/values/text.h"
-#include "wyl/resultcode.h"
 
 using qelv::wyl::IAudioExport;
-using values::toCpp;
 using values::toObjC;
 
 namespace wylimp {
@@ -62,13 +60,11 @@ struct WYLAudioExportParts : wylimp::Listening<IAudioExport, wylimp::WYLAudioExp
 }
 
 - (NSInteger)selectUser4Export:(NSString*)userId sampleRate:(NSInteger)sampleRate channels:(NSInteger)channels {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  if (!userId) return -1;
-  return self.native->selectUser4Export(toCpp(userId), static_cast<int>(sampleRate), static_cast<int>(channels));
+  return wylimp::call(self.native, &IAudioExport::selectUser4Export, userId, sampleRate, channels);
 }
 
 - (NSInteger)stopExport {
-  return self.native ? self.native->stopExport() : WYL_Error_NoNativeobject;
+  return wylimp::call(self.native, &IAudioExport::stopExport);
 }
 
 @end

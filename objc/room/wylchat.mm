@@ -2,9 +2,9 @@
 
 #include <vector>
 
+#include "objc/room/calls.h"
 #import "objc/room/module.h"
 #include "objc/values/copier.h"
-#include "wyl/resultcode.h"
 
 using qelv::wyl::IMChat;
 using qelv::wyl::Message;
@@ -60,9 +60,7 @@ struct WYLChatParts : wylimp::Listening<IMChat, wylimp::WYLChatObserver> {
 }
 
 - (NSInteger)sendPublicMessage:(NSString*)message {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  if (!message) return -1;
-  return self.native->sendPublicMessage(toCpp(message));
+  return wylimp::call(self.native, &IMChat::sendPublicMessage, message);
 }
 
 - (NSInteger)sendPrivateMessage:(NSString*)message toUser:(NSString*)userId {

@@ -2,9 +2,9 @@
 
 #include <vector>
 
+#include "objc/room/calls.h"
 #import "objc/room/module.h"
 #include "objc/values/copier.h"
-#include "wyl/resultcode.h"
 
 using platform::Strong;
 using qelv::wyl::IMUserManager;
@@ -168,9 +168,7 @@ struct WYLUserManagerParts : wylimp::Listening<IMUserManager, wylimp::WYLUserMan
 }
 
 - (NSInteger)updateSelfUserData:(NSString*)userData {
-  if (!self.native) return WYL_Error_NoNativeobject;
-  if (!userData) return -1;
-  return self.native->updateSelfUserData(toCpp(userData));
+  return wylimp::call(self.native, &IMUserManager::updateSelfUserData, userData);
 }
 
 - (NSInteger)updateSelfUserStatus:(WYLUserStatus*)status {

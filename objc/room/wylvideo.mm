@@ -265,7 +265,7 @@ NSString* mixerId() { return toObjC(qelv::wyl::WYL_userId_allUser); }
 }
 
 - (NSInteger)unpublishLocalCamera {
-  return self.native ? self.native->unpublishLocalCamera() : WYL_Error_NoNativeobject;
+  return call(self.native, &IMVideo::unpublishLocalCamera);
 }
 - (NSInteger)unpublishLocalCamera:(NSString*)deviceId {
   return call(self.native, &IMVideo::unpublishLocalCamera, deviceId);
@@ -503,7 +503,7 @@ NSString* mixerId() { return toObjC(qelv::wyl::WYL_userId_allUser); }
   return call(self.native, &IMVideo::removeMixerOverlayVideo, deviceId);
 }
 - (NSInteger)clearMixerVideos {
-  return self.native ? self.native->clearMixerVideos() : WYL_Error_NoNativeobject;
+  return call(self.native, &IMVideo::clearMixerVideos);
 }
 
 @end

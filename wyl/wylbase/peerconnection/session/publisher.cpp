@@ -184,6 +184,7 @@ void Publisher::getVideoBitrate(const std::string& deviceId, int* min, int* max)
 }
 
 void Publisher::close() {
+  tasks_.cancelAll();
   queue_.close();
   for (const Resource& resource : sent()) answerCalls(*resource, WYL_Error_Not_Available);
   earlyLimits_.clear();
