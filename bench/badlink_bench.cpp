@@ -1,7 +1,7 @@
 // What bad networks do to calls through the kit, beside the same calls of clients that are nothing but the media
 // engine.
 //
-//   bench_badlink                  the whole table, which takes half an hour
+//   bench_badlink                  the whole table, which takes an hour
 //   bench_badlink loss speech      the rows whose names begin like this; most take a minute or two
 
 #include <algorithm>
