@@ -270,20 +270,19 @@ Measure speech(const Links& links) {
 
 Measure join(const wyltest::LinkQuality& link) {
   return [link](Side side) {
-    network.setWay({}, {});
+    wyltest::LinkQuality back = link;
+    back.seed = 2;
+    network.setWay(link, back);
     const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
+    sleep_for(kSettle);
     Times times;
-    for (unsigned round = 1; round <= 40; ++round) {
+    for (int round = 0; round < 40; ++round) {
       sleep_for(500ms);  // Encoders make no two key frames in a short time.
-      wyltest::LinkQuality next = link;
-      next.seed = round;
-      network.setWay(next, next);
       const auto begin = Clock::now();
       if (side == Side::bareEngine) sleep_for(2 * link.delay);  // Its application has to ask somebody, too.
       call->comeBen();
       while (!call->seen().firstTakenAfter(begin) && Clock::now() < begin + kPatience) sleep_for(1ms);
       times.add(Clock::now() - begin);
-      network.setWay({}, {});
       call->leaveBen();
     }
     std::vector<Value> values;

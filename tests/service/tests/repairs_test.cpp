@@ -130,6 +130,14 @@ TEST_F(RepairsTest, AReceiverGetsParityOnceItReportsLosses) {
   EXPECT_THAT(decoder.AddFecPacket(payload, parity.time()), ElementsAre(bob.next(kStream, 42).lasting()));
 }
 
+TEST_F(RepairsTest, AReceiverOfWhomNothingIsKnownLimitsNobody) {
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kStream}, kBob);
+  anna.send(packet(1).bytes());
+  const auto isLimit = [](const std::string& report) { return report.find("REMB") != std::string::npos; };
+  EXPECT_EQ(anna.reports.next(isLimit, "limit"), rateLimit(20'000'000, kStream));
+}
+
 TEST_F(RepairsTest, WhoSpeaksHearsHowMuchTheWorstListenerLoses) {
   Person anna(*this, kAnna), bob(*this, kBob);
   server_.forward(kAnna, {kStream}, kBob);
