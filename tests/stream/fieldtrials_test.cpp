@@ -41,7 +41,7 @@ TEST(FieldTrialsTest, TheMediaEngineHasThemFromTheStart) {
   EXPECT_TRUE(webrtc::field_trial::IsEnabled("UseTwccPlrForAna"));
 
   const wyltest::ForeignUser german("de_DE");
-  EXPECT_EQ(webrtc::QualityScalerSettings::ParseFromFieldTrials().InitialBitrateFactor(), 0.35);
+  EXPECT_EQ(webrtc::QualityScalerSettings::ParseFromFieldTrials().InitialBitrateFactor(), 0.6);
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ namespace {
 constexpr char kTrials[] =
     "WebRTC-RsFEC/Enabled/WebRTC-Audio-SendSideBwe/Enabled/UseTwccPlrForAna/Enabled/"
     "WebRTC-FlexFEC-03/Enabled/WebRTC-FlexFEC-03-Advertised/Enabled/"
-    "WebRTC-Video-QualityScalerSettings/initial_bitrate_interval_ms:86400000,initial_bitrate_factor:35%/";
+    "WebRTC-Video-QualityScalerSettings/initial_bitrate_interval_ms:86400000,initial_bitrate_factor:60%/";
 
 /// The media engine keeps the pointer and reads it on all its threads: it is set before there are any, and what changes
 /// later is kept apart. Only the kit asks for the trials that change.

@@ -37,7 +37,8 @@ struct Reports {
 };
 struct Outcome {
   double kbps;
-  double loss;  ///< That the call is told of.
+  double loss;               ///< That the call is told of.
+  double slowestKbps = 1e9;  ///< Of the pacer.
 };
 /// Sends as much as the controller wants.
 Outcome sendHalfAMinute(SimulatedLink link, const Factory& factory, Reports reports = {}) {
@@ -46,6 +47,9 @@ Outcome sendHalfAMinute(SimulatedLink link, const Factory& factory, Reports repo
 
   Outcome outcome{.kbps = 1000, .loss = 0};
   const auto take = [&](const webrtc::NetworkControlUpdate& update) {
+    if (update.pacer_config) {
+      outcome.slowestKbps = std::min(outcome.slowestKbps, update.pacer_config->data_rate().kbps<double>());
+    }
     if (!update.target_rate) return;
     outcome.kbps = update.target_rate->target_rate.kbps<double>();
     outcome.loss = update.target_rate->network_estimate.loss_rate_ratio;
@@ -82,6 +86,12 @@ TEST(LossControllerTest, NoiseDoesNotSlowDownACall) {
     const Outcome outcome = sendHalfAMinute(noisy, kits(), {.ofLosses = ofLosses});
     EXPECT_GT(outcome.kbps, 1000);
     EXPECT_NEAR(outcome.loss, 0.2, 0.1);
+  }
+}
+
+TEST(LossControllerTest, ThePacerNeverStops) {  // The media engine would end the process.
+  for (const double noise : {0.8, 0.95, 0.99}) {
+    EXPECT_GT(sendHalfAMinute({SimulatedLink::kWide, noise}, kits()).slowestKbps, 1) << noise;
   }
 }
 
