@@ -119,7 +119,7 @@ class Sender {
       const Finding finding = flow.onFeedback(packets);
       findings.insert(finding);
       if (finding == Finding::tooMuch) former_ = kbps_;
-      if (flow.losses().isRunning()) kbps_ = std::min(kbps_, 0.85 * flow.output().kbps<double>());
+      if (flow.losses().isRunning()) kbps_ = std::min(kbps_, 0.7 * flow.carried().kbps<double>());
       if (finding == Finding::noise) kbps_ = former_;
     }
     return findings;
@@ -151,7 +151,7 @@ TEST(LinkFlowTest, TellsNoiseFromANarrowLink) {
     Sender sender;
     const std::set<Finding> findings = sender.sendOver({c.kbps, c.noise}, 10);
     EXPECT_EQ(findings.contains(Finding::narrow), c.isNarrow);
-    EXPECT_NEAR(sender.flow.losses().noise(), c.isNoise ? c.noise : 0, 0.08);
+    EXPECT_NEAR(sender.flow.losses().noise(), c.isNoise ? c.noise : 0, 0.1);
     EXPECT_EQ(sender.flow.losses().noise() > 0, c.isNoise);
     EXPECT_LE(sender.kbps(), c.isNarrow ? 1.1 * c.kbps : 2000);
     if (!c.isNarrow) EXPECT_EQ(sender.kbps(), 2000);

@@ -32,7 +32,7 @@ double evidence(bool isLost, double one, double other) {
 
 }  // namespace
 
-LossTrial::Finding LossTrial::onPacket(bool isLost, double excess, webrtc::Timestamp sent) {
+LossTrial::Finding LossTrial::onPacket(bool isLost, bool isLess, webrtc::Timestamp sent) {
   lostInARow_ = isLost ? lostInARow_ + 1 : 0;
   if (lostInARow_ > kCut) return Finding::none;
   loss_.add(isLost, kPacketsOfLate);
@@ -41,7 +41,7 @@ LossTrial::Finding LossTrial::onPacket(bool isLost, double excess, webrtc::Times
   if (noise_.value > 0) lostByNoise_.add(isLost, kManyPackets);
   if (lostInARow_ > 1) return Finding::none;  // Packets that get lost together do so for one reason.
   recent_.add(isLost, kManyPackets);
-  return isRunning_ ? tryOut(isLost, excess, sent) : watch(isLost, sent);
+  return isRunning_ ? tryOut(isLost, isLess, sent) : watch(isLost, sent);
 }
 
 LossTrial::Finding LossTrial::watch(bool isLost, webrtc::Timestamp sent) {
@@ -49,8 +49,8 @@ LossTrial::Finding LossTrial::watch(bool isLost, webrtc::Timestamp sent) {
   const double usual = std::max(noise_.value, kUsual);
   evidence_ = std::max(0., evidence_ + evidence(isLost, std::min(usual + kMore, 0.95), usual));
   if (evidence_ == 0) recent_ = lostOfRecent_ = {};
-  const bool isOverrun = lostSinceTrial_.value > kMostNoise && lostSinceTrial_.packets >= kFewPackets;
-  if (evidence_ < kProofOfMore && !isOverrun) return Finding::none;
+  isOverrun_ = lostSinceTrial_.value > kMostNoise && lostSinceTrial_.packets >= kFewPackets;
+  if (evidence_ < kProofOfMore && !isOverrun_) return Finding::none;
   suspect_ = std::clamp(kSurely * recent_.value, 2 * usual, 0.9);
   isRunning_ = true;
   begun_ = sent;
@@ -59,11 +59,11 @@ LossTrial::Finding LossTrial::watch(bool isLost, webrtc::Timestamp sent) {
   return Finding::tooMuch;
 }
 
-LossTrial::Finding LossTrial::tryOut(bool isLost, double excess, webrtc::Timestamp sent) {
-  const double ifNarrow = std::max({noise_.value, kUsual, suspect_ * std::max(excess, kRemains)});
-  evidence_ += evidence(isLost, suspect_, ifNarrow);
+LossTrial::Finding LossTrial::tryOut(bool isLost, bool isLess, webrtc::Timestamp sent) {
+  const double ifNarrow = std::max({noise_.value, kUsual, suspect_ * kRemains});
+  if (isLess) evidence_ += evidence(isLost, suspect_, ifNarrow);
   if (std::abs(evidence_) < kProof && sent - begun_ < kPatience) return Finding::none;
-  const bool isNoise = evidence_ >= 0;  // Also for who cannot send less: nothing else is left to him.
+  const bool isNoise = evidence_ >= 0 && !isOverrun_;  // Also for who cannot send less: nothing else is left to him.
   if (isNoise) lostByNoise_ = lostOfRecent_;
   if (isNoise || recent_.value < noise_.value) noise_ = recent_;
   stop();

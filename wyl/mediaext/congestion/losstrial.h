@@ -13,9 +13,9 @@ class LossTrial {
  public:
   enum class Finding { none, tooMuch, noise, narrow };
 
-  /// Takes each packet once, in the order of sending. `excess` counts during a trial: how much of what was too much at
-  /// its beginning is sent still, from 0 to 1.
-  Finding onPacket(bool isLost, double excess, webrtc::Timestamp sent);
+  /// Takes each packet once, in the order of sending. `isLess` counts during a trial: that no more is sent than came
+  /// out at its beginning.
+  Finding onPacket(bool isLost, bool isLess, webrtc::Timestamp sent);
 
   bool isRunning() const { return isRunning_; }
   /// For who knows by himself that the link is full.
@@ -37,7 +37,7 @@ class LossTrial {
   };
 
   Finding watch(bool isLost, webrtc::Timestamp sent);
-  Finding tryOut(bool isLost, double excess, webrtc::Timestamp sent);
+  Finding tryOut(bool isLost, bool isLess, webrtc::Timestamp sent);
 
   int lostInARow_ = 0;
   Share loss_, lostSinceTrial_;
@@ -47,6 +47,7 @@ class LossTrial {
   Share recent_, lostOfRecent_;  ///< The same since there is any evidence.
   double suspect_ = 0;           ///< The share that the trial is about.
   bool isRunning_ = false;
+  bool isOverrun_ = false;  ///< More got lost than any noise takes.
   webrtc::Timestamp begun_ = webrtc::Timestamp::MinusInfinity();
 };
 
