@@ -65,4 +65,17 @@ TEST_F(PeerFactoryTest, SendsVideoInEveryCodec) {
   }
 }
 
+TEST_F(PeerFactoryTest, WhoAsksForAKeyFrameNeedsNoNewPicture) {
+  Peer viewer(*factory_), sender(*factory_);
+  const auto camera = rtc::make_ref_counted<GreyCamera>();
+  const auto receiver = viewer->AddTransceiver(cricket::MEDIA_TYPE_VIDEO).value()->receiver();
+  sender->AddTrack(factory_->CreateVideoTrack("camera", camera.get()), {"stream"});
+  ASSERT_TRUE(connect(viewer, sender) && viewer.sees(*camera));
+  while (viewer.seesMore(webrtc::TimeDelta::Millis(350))) continue;  // Encoders make no two key frames within 300 ms.
+
+  static_cast<webrtc::VideoTrackInterface&>(*receiver->track()).GetSource()->GenerateKeyFrame();
+
+  EXPECT_TRUE(viewer.seesMore(webrtc::TimeDelta::Seconds(5)));
+}
+
 }  // namespace

@@ -71,11 +71,14 @@ class Peer : public webrtc::PeerConnectionObserver, private rtc::VideoSinkInterf
     return outcome->isSuccess();
   }
 
+  /// Whether another picture arrives within that time.
+  bool seesMore(webrtc::TimeDelta patience) { return pictureArrived_.Wait(patience); }
+
   /// Whether a picture arrives while the camera at the other end takes some, at most as many as `patience` says.
   bool sees(GreyCamera& camera, int patience = 300) {
     for (int pictures = 0; pictures < patience; ++pictures) {
       camera.takePicture();
-      if (pictureArrived_.Wait(webrtc::TimeDelta::Millis(33))) return true;
+      if (seesMore(webrtc::TimeDelta::Millis(33))) return true;
     }
     return false;
   }

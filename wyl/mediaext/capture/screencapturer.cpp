@@ -23,7 +23,7 @@ namespace {
 using webrtc::DesktopCapturer;
 
 constexpr int64_t kUntilSharpUs = 1'000'000;    // After a change, encoders use every frame to improve the picture.
-constexpr int64_t kBetweenRepeatsUs = 500'000;  // New viewers and lost packets need a picture.
+constexpr int64_t kBetweenRepeatsUs = 500'000;  // Only the next picture shows that the last one got lost.
 
 constexpr webrtc::TimeDelta kLongestAnswer = webrtc::TimeDelta::Seconds(2);
 
