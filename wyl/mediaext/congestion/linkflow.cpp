@@ -49,6 +49,7 @@ TimeDelta shortestWay(const std::vector<PacketResult>& packets) {
 }  // namespace
 
 LossTrial::Finding LinkFlow::onFeedback(std::vector<PacketResult>& packets) {
+  bursts_.onFeedback(packets);
   const TimeDelta shortest = shortestWay(packets);
   const bool isKnown = shortest.IsFinite() && shortest_.IsFinite();
   if (isKnown && std::max(shortest - shortest_, shortest_ - shortest) > kOtherClock) {

@@ -1,0 +1,35 @@
+#ifndef WYL_MEDIAEXT_CONGESTION_BURSTPACE_H_
+#define WYL_MEDIAEXT_CONGESTION_BURSTPACE_H_
+
+#include <vector>
+
+#include "api/transport/network_types.h"
+
+namespace rtcimp {
+
+/// How fast key frames may leave, so that who joins has one soon. Each shows how fast the next one may be: somewhat
+/// faster when it has arrived as fast as it was sent, else as fast as it came out of the link.
+class BurstPace {
+ public:
+  void onFeedback(const std::vector<webrtc::PacketResult>& packets);
+
+  webrtc::DataRate rate() const { return rate_; }
+
+ private:
+  struct Packet {
+    webrtc::Timestamp sent = webrtc::Timestamp::MinusInfinity(), received = sent;
+  };
+  void judge();
+
+  // Of the present burst.
+  int packets_ = 0, lost_ = 0;
+  webrtc::DataSize sent_ = webrtc::DataSize::Zero(), received_ = sent_;
+  Packet first_, last_;  ///< That were received.
+
+  webrtc::Timestamp lastSent_ = webrtc::Timestamp::MinusInfinity();
+  webrtc::DataRate rate_ = webrtc::DataRate::KilobitsPerSec(12'000);
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_MEDIAEXT_CONGESTION_BURSTPACE_H_
