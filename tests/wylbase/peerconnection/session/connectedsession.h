@@ -58,7 +58,8 @@ class ConnectedSession : public testing::Test,
                .iceUfrag = invitation.iceUfrag,
                .icePwd = invitation.icePassword,
                .finger_print = invitation.fingerprint,
-               .answerTemplate = answerTemplate_};
+               .answerTemplate = answerTemplate_,
+               .isVideoKept = isVideoKept_};
     session_->setParams(params_);
     const int result = session_->reconnect(this);
     for (const std::string& text : invitation.candidates) session_->setRemoteICECandidate("audio", 0, text);
@@ -150,6 +151,7 @@ class ConnectedSession : public testing::Test,
   wyltest::FakeRoom room_;
   wyltest::StandInService service_;
   std::string answerTemplate_;
+  bool isVideoKept_ = false;
   McuStreamSession::Params params_;
   std::function<void()> whenFailed_ = [] {};  ///< While a result of 1001 is told.
   std::unique_ptr<McuStreamSession> session_;

@@ -61,6 +61,15 @@ TEST_F(SubscriberTest, EveryCallThatIsAcceptedHasOneResult) {
   hears("subscribed 1011 cam");
 }
 
+TEST_F(SubscriberTest, AServerThatKeepsVideoIsAskedBeforeThereIsAConnection) {
+  service_.media().staySilent(true);
+  isVideoKept_ = true;
+  onSdkThread([this] { EXPECT_EQ(join(), WYL_Success); });
+  announce(cameraInfo_);
+  EXPECT_EQ(subscribe(bensCamera_), WYL_Success);
+  waitForSubscribed(1);
+}
+
 TEST_F(SubscriberTest, FiftyAtOnceAreOneExchangeOfDescriptions) {
   const wyltest::LoggedLines log(rtc::LS_INFO);
   for (int i = 0; i < 50; ++i) announce(info("cam" + std::to_string(i), room_pdu::video, 1000 + 10 * i));

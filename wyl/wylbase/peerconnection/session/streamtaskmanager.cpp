@@ -67,18 +67,14 @@ void StreamTaskManager::start() {
 }
 
 void StreamTaskManager::runSoon() {
-  hasMore_ = true;
-  if (std::exchange(isRunPosted_, true)) return;
-  gatherUntil_ = rtc::TimeMillis() + kLongestGathering * timeToGather_.ms();
-  gather();
-}
-
-void StreamTaskManager::gather() {
-  hasMore_ = false;
-  tasks_.postDelayed(kRun, thread_, timeToGather_, [this] {
-    const bool goesOn = hasMore_ && rtc::TimeMillis() < gatherUntil_;
-    goesOn ? gather() : run();
-  });
+  const int64_t now = rtc::TimeMillis();
+  if (!std::exchange(isRunPosted_, true)) {
+    gatherUntil_ = now + kLongestGathering * timeToGather_.ms();
+  } else if (now >= gatherUntil_) {
+    return;
+  }
+  tasks_.cancel(kRun);
+  tasks_.postDelayed(kRun, thread_, timeToGather_, [this] { run(); });
 }
 
 void StreamTaskManager::run() {

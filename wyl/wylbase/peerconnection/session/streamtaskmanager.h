@@ -55,7 +55,7 @@ class StreamTaskManager {
     ~Executor() = default;
   };
 
-  /// `timeToGather` is how long a piece of work waits for more of its kind, and again when more has come, but not
+  /// `timeToGather` is how long a piece of work waits for more of its kind, and again with each that comes, but not
   /// forever: a busy machine may need a while for many calls.
   StreamTaskManager(Executor& executor, rtc::Thread* thread, webrtc::TimeDelta timeToGather)
       : executor_(executor), thread_(thread), timeToGather_(timeToGather) {}
@@ -84,7 +84,6 @@ class StreamTaskManager {
   }
   void expire(int number);
   void runSoon();
-  void gather();
   void run();
 
   Executor& executor_;
@@ -96,7 +95,6 @@ class StreamTaskManager {
   Tasks beginnings_;
   bool isStarted_ = false;
   bool isRunPosted_ = false;
-  bool hasMore_ = false;     // Since the gathering began, or went on.
   int64_t gatherUntil_ = 0;  // In milliseconds.
   int lastNumber_ = 0;
   PostedTasks tasks_;  // Timers have the number of their task, or 0.
