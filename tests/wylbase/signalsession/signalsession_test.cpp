@@ -258,6 +258,24 @@ TEST_P(SignalSessionTest, SaysNothingWhileTheServerAnswers) {
   EXPECT_EQ(client.states().size(), 1u);
 }
 
+/// TCP learns of a loss from the packets that follow.
+TEST_P(SignalSessionTest, ANewSessionPingsUntilAllIsAnswered) {
+  StandInService service;
+  Client client(settings(service));
+  open(client, service);
+  service.room().hang(true);
+  client.with(
+      [](SignalSession& session) { session.Send(toBytes(chat("is not sent again")), SignalSession::IfLost::forget); });
+  for (int i = 0; i < 5; ++i) {
+    service.room().send(chat("no answer"));
+    client.nextText();
+    Clock::skip(20);
+  }
+  service.room().hang(false);
+  service.room().next(room_pdu::PUBLIC_TEXT_MSG);
+  for (int i = 0; i < 5; ++i) service.room().next(room_pdu::PING);
+}
+
 TEST_P(SignalSessionTest, NoticesASilentServer) {
   StandInService service;
   Client client(settings(service));

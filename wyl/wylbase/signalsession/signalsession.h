@@ -190,7 +190,6 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   SignalState state_ = SignalState::init;
   rtcbase::SignalTransportPtr transport_;  // Null between two attempts.
   int64_t connectedAt_ = 0;
-  int64_t sentAt_ = 0;
   int unanswered_ = 0;  // Pings in a row.
   UnconfirmedPdus unconfirmed_;
   size_t sincePing_ = 0;  // Bytes of PDUs after the last ping.

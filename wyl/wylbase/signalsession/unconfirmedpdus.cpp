@@ -13,18 +13,19 @@ void UnconfirmedPdus::begin(rtcbase::SignalTransport::Delivered delivered) {
     if (!sent.body.empty()) lost_.push_back(std::move(sent.body));
   }
   sent_.clear();
-  count_ = 0;
+  count_ = lastSaid_ = lastAnswered_ = 0;
   delivered_ = std::move(delivered);
 }
 
 void UnconfirmedPdus::onPdu(std::string body) {
   bytes_ += body.size();
-  sent_.push_back({++count_, std::move(body)});
+  sent_.push_back({lastSaid_ = ++count_, std::move(body)});
 }
 
 void UnconfirmedPdus::onPong() {
   const auto ping = std::find_if(sent_.begin(), sent_.end(), [](const Sent& sent) { return sent.body.empty(); });
   if (ping == sent_.end()) return;  // Nobody has asked.
+  lastAnswered_ = ping->number;
   for (auto confirmed = ping - sent_.begin() + 1; confirmed > 0; --confirmed) forgetFirst();
 }
 

@@ -22,7 +22,7 @@ class UnconfirmedPdus {
   void begin(rtcbase::SignalTransport::Delivered delivered);
   void onPdu(std::string body);
   void onPing() { sent_.push_back({++count_, ""}); }
-  void onOther() { ++count_; }  ///< Something that is not to be sent again.
+  void onOther() { lastSaid_ = ++count_; }  ///< Something that is not to be sent again.
 
   void onPong();
   /// For connections whose count of delivered bodies goes on while they live, and is certain.
@@ -30,6 +30,9 @@ class UnconfirmedPdus {
 
   /// What the connections before this one have lost, in order. It is forgotten here.
   std::vector<std::string> takeLost();
+
+  /// Whether a PING that came after all else was answered.
+  bool isAllAnswered() const { return lastAnswered_ > lastSaid_; }
 
   /// Of all bodies together.
   size_t bytes() const { return bytes_; }
@@ -42,7 +45,7 @@ class UnconfirmedPdus {
   void forgetFirst();
 
   rtcbase::SignalTransport::Delivered delivered_;
-  size_t count_ = 0;
+  size_t count_ = 0, lastSaid_ = 0, lastAnswered_ = 0;
   std::deque<Sent> sent_;
   std::vector<std::string> lost_;
   size_t bytes_ = 0;
