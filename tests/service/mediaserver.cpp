@@ -177,7 +177,8 @@ void MediaServer::forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, in
     receiver->deliveries[ssrcs.front()].setSizes(ssrcs);
     for (const uint32_t ssrc : ssrcs) {
       sender->streams[ssrc].addReceiver(toNodeId, ssrcs.front());
-      sender->link.send(keyFrameRequest(ssrc));  // A new receiver can show nothing before it.
+      // A new receiver can show nothing before it. Nobody sees when a request gets lost.
+      for (int copies = 2; copies > 0; --copies) sender->link.send(keyFrameRequest(ssrc));
     }
   });
 }

@@ -42,6 +42,7 @@ class Delivery {
   }
 
   Parity parity;
+  bool hasBegun = false;  ///< With a key frame.
 
  private:
   using Clock = std::chrono::steady_clock;
