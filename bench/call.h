@@ -16,6 +16,15 @@ class Call {
 
   virtual void comeBen() = 0;
   virtual void leaveBen() = 0;
+  /// Packets of her voice, since he is there.
+  struct Voice {
+    double lost, arrived;
+  };
+  virtual Voice voiceForBen() = 0;
+
+  /// He sees her, too.
+  virtual void comeCarl() = 0;
+  virtual int widthForCarl() const = 0;
 
   const Sight& seen() const { return seen_; }
   const Hearing& said() const { return said_; }

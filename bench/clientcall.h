@@ -24,9 +24,9 @@ class ClientCall : public Call {
   /// Makes the media engine that both have.
   using Build = Engine (*)(rtcimp::ThreadManager& threads, const Sound& sound);
 
-  /// Of Anna, who is alone at first. Without a camera, her voice does not have to wait for her picture.
-  ClientCall(Build build, const wyltest::LinkQuality& annasLink, bool hasCamera = true,
-             const std::string& host = "127.0.0.1")
+  /// Of Anna, who is alone at first. She sends her picture in so many sizes. Without one, her voice does not have to
+  /// wait for it.
+  ClientCall(Build build, const wyltest::LinkQuality& annasLink, int sizes = 1, const std::string& host = "127.0.0.1")
       : Call(annasLink, host),
         annasEngine_(build(annasThreads_, sound(std::make_unique<Mouth>(*this), nullptr))),
         bensEngine_(build(bensThreads_, sound(nullptr, std::make_unique<Ear>(*this)))) {
@@ -35,9 +35,9 @@ class ClientCall : public Call {
     media().nextConnected();
     speech_ = annasClient_->publishSound();
     voice_ = speech_.first_ssrc();
-    if (!hasCamera) return;
+    if (sizes == 0) return;
     scene_.begin([source = source_](const webrtc::VideoFrame& frame) { source->deliver(frame); });
-    film_ = annasClient_->publish(source_);
+    film_ = annasClient_->publish(source_, sizes);
     picture_ = film_.first_ssrc();
   }
   ~ClientCall() override { scene_.end(); }
@@ -50,9 +50,27 @@ class ClientCall : public Call {
     bensClient_->subscribe({speech_}, cricket::MEDIA_TYPE_AUDIO);
     media().nextConnected();
     media().forward(anna_, {voice_}, ben_);
-    if (film_.has_ssrcs()) media().forward(anna_, {picture_}, ben_);
+    if (film_.has_ssrcs()) media().forward(anna_, sizes(), ben_);
   }
   void leaveBen() override { bensClient_.reset(); }
+  Voice voiceForBen() override {
+    const auto statistics = bensClient_->statistics();
+    for (const auto* stream : statistics->GetStatsOfType<webrtc::RTCInboundRTPStreamStats>()) {
+      if (*stream->kind != "audio") continue;
+      return {.lost = static_cast<double>(*stream->packets_lost),
+              .arrived = static_cast<double>(*stream->packets_received)};
+    }
+    return {};
+  }
+
+  void comeCarl() override {
+    constexpr int kCarl = 3;
+    carlsClient_.emplace(media().admit(kCarl), bensEngine_);
+    carlsClient_->subscribe(film_);
+    media().nextConnected();
+    media().forward(anna_, sizes(), kCarl);
+  }
+  int widthForCarl() const override { return carlsClient_->width(); }
 
   /// Of what Ben was given to hear so far: all samples, and those that the engine made up for missing ones.
   struct Samples {
@@ -95,6 +113,12 @@ class ClientCall : public Call {
     ClientCall& call;
   };
 
+  std::vector<uint32_t> sizes() const {
+    std::vector<uint32_t> ssrcs;
+    film_.GetPrimarySsrcs(&ssrcs);
+    return ssrcs;
+  }
+
   Sound sound(std::unique_ptr<Device::Capturer> mouth, std::unique_ptr<Device::Renderer> ear) {
     return Device::Create(queues_.get(), std::move(mouth), std::move(ear));
   }
@@ -103,7 +127,7 @@ class ClientCall : public Call {
   rtcimp::ThreadManagerImp annasThreads_, bensThreads_;
   const Engine annasEngine_, bensEngine_;
   const rtc::scoped_refptr<BareSource> source_ = rtc::make_ref_counted<BareSource>();
-  std::optional<wyltest::EngineClient> annasClient_, bensClient_;
+  std::optional<wyltest::EngineClient> annasClient_, bensClient_, carlsClient_;
   cricket::StreamParams film_, speech_;
 };
 

@@ -43,9 +43,10 @@ ClientCall::Engine kitsEngine(rtcimp::ThreadManager& threads, const ClientCall::
   return rtcimp::BuildPeerFactory(threads, sound);
 }
 
-std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, const std::string& host = "127.0.0.1") {
-  if (side == Side::kit) return std::make_unique<RoomCall>(link, host);
-  return std::make_unique<ClientCall>(bareEngine, link, /*hasCamera=*/true, host);
+std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, const std::string& host = "127.0.0.1",
+                                 bool hasSizes = false) {
+  if (side == Side::kit) return std::make_unique<RoomCall>(link, host, hasSizes);
+  return std::make_unique<ClientCall>(bareEngine, link, hasSizes ? 3 : 1, host);
 }
 
 std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}) {
@@ -152,6 +153,37 @@ Measure pictures(const Links& links) {
   };
 }
 
+Measure narrowViewer(const wyltest::LinkQuality& link, bool hasSizes) {
+  return [=](Side side) -> std::vector<Value> {
+    const auto call = callOfAnna(side, /*link=*/{}, "127.0.0.1", hasSizes);
+    call->media().setLinks(link);
+    call->comeBen();
+    call->media().changeLinks(call->ben(), link);  // Whichever way he comes from now on.
+    call->media().setLinks({});
+    call->comeCarl();
+    sleep_for(kSettle);
+    const Watch watch(*call);
+    const Call::Voice before = call->voiceForBen();
+    sleep_for(30s);
+    const Sight::Film film = watch.film();
+    const Call::Voice after = call->voiceForBen();
+    const double lost = after.lost - before.lost;
+    std::vector<Value> values = {{"pictures a second", film.picturesASecond},
+                                 {"standstill, % of the time", film.percentStill},
+                                 {"width", static_cast<double>(film.width)},
+                                 {"delay of 95 %, ms", film.delayMs},
+                                 {"lost of the voice, %", 100 * lost / (lost + after.arrived - before.arrived)},
+                                 {"from mouth to ear, ms", watch.voiceDelayMs()},
+                                 {"width on the good link", static_cast<double>(call->widthForCarl())}};
+    call->media().changeLinks(call->ben(), {});
+    const auto good = Clock::now();
+    const auto isLarge = [&] { return call->seen().filmOf(Clock::now() - 1s, Clock::now()).width == Scene::kWidth; };
+    while (!isLarge() && Clock::now() < good + 60s) sleep_for(100ms);
+    values.push_back({"large on a good link after, s", std::chrono::duration<double>(Clock::now() - good).count()});
+    return values;
+  };
+}
+
 Measure beginning(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
     const auto call = callOfBoth(side, links);
@@ -202,7 +234,7 @@ Measure swings(const wyltest::LinkQuality& one, const wyltest::LinkQuality& othe
 Measure sharedLink(const wyltest::LinkQuality& link) {
   return [link](Side side) -> std::vector<Value> {
     network.setWay({}, {});
-    ClientCall neighbour(bareEngine, /*annasLink=*/{}, /*hasCamera=*/true, OwnNetwork::kFarEnd);
+    ClientCall neighbour(bareEngine, /*annasLink=*/{}, /*sizes=*/1, OwnNetwork::kFarEnd);
     const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
     network.setWay(link, {.delay = link.delay});
     neighbour.comeBen();
@@ -251,7 +283,7 @@ Measure recovery(const wyltest::LinkQuality& link, std::chrono::seconds time) {
 
 Measure speech(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
-    ClientCall call(side == Side::kit ? kitsEngine : bareEngine, links.annas, /*hasCamera=*/false);
+    ClientCall call(side == Side::kit ? kitsEngine : bareEngine, links.annas, /*sizes=*/0);
     call.media().setLinks(links.bens);
     call.comeBen();
     sleep_for(kSettle);

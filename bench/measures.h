@@ -27,7 +27,10 @@ struct Links {
 
 /// What Ben sees of Anna.
 Measure pictures(const Links& links);
-/// The same in the first 15 s.
+/// What becomes of her voice and picture on a narrow link of his, while somebody else has a good one, and when his is
+/// good again.
+Measure narrowViewer(const wyltest::LinkQuality& link, bool hasSizes);
+/// What Ben sees of Anna in the first 15 s.
 Measure beginning(const Links& links);
 /// The same when the links get like this in the middle of a call.
 Measure onset(const Links& links);

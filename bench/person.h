@@ -77,6 +77,7 @@ class Person : private qelv::wyl::IMVideo::IListener {
   }
   void leave() { room_->leave(0); }
 
+  qelv::wyl::IRoom& room() const { return *room_; }
   qelv::wyl::IMVideo& video() const { return *qelv::wyl::IMVideo::getVideo(room_); }
   qelv::wyl::IMAudio& audio() const { return *qelv::wyl::IMAudio::getAudio(room_); }
 

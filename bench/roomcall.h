@@ -18,9 +18,11 @@ class RoomCall : public Call,
                  private qelv::wyl::AudioInInterface,
                  private qelv::wyl::AudioOutInterface {
  public:
-  /// Of Anna, who is alone at first.
-  RoomCall(const wyltest::LinkQuality& annasLink, const std::string& host) : Call(annasLink, host) {
+  /// Of Anna, who is alone at first. `hasSizes` says whether she sends her picture in several sizes.
+  RoomCall(const wyltest::LinkQuality& annasLink, const std::string& host, bool hasSizes = false)
+      : Call(annasLink, host) {
     qelv::wyl::GlobalDeviceManager::SetAudioInterface(this, this);
+    qelv::wyl::IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_enable_simulcast, &hasSizes);
     annaUser_.join();
     anna_ = media().nextConnected();
     qelv::wyl::Camera camera;
@@ -46,9 +48,22 @@ class RoomCall : public Call,
     benUser_.emplace("ben");
     benUser_->watchNextOn(this);
     benUser_->join();
+    benUser_->room().enableStats(true);
     ben_ = media().nextConnected();
   }
   void leaveBen() override { benUser_.reset(); }
+  Voice voiceForBen() override {
+    const qelv::wyl::MediaStats stats = benUser_->room().getMediaStats("anna");
+    return {.lost = static_cast<double>(stats.packets_lost), .arrived = static_cast<double>(stats.packets_received)};
+  }
+
+  void comeCarl() override {
+    carlUser_.emplace("carl");
+    carlUser_->watchNextOn(&carlsView_);
+    carlUser_->join();
+    carlUser_->audio().muteAudio("anna");  // What is heard is Ben's.
+  }
+  int widthForCarl() const override { return carlsView_.width(); }
 
  private:
   int SetSize(int /*width*/, int /*height*/) override { return 0; }
@@ -74,6 +89,8 @@ class RoomCall : public Call,
   qelv::wyl::FakeVideoCapturer* const capturer_ = qelv::wyl::FakeVideoCapturer::Create(nullptr, /*isScreen=*/false);
   Person annaUser_{"anna"};
   std::optional<Person> benUser_;
+  View carlsView_;
+  std::optional<Person> carlUser_;
 };
 
 }  // namespace wylbench

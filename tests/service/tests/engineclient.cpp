@@ -88,9 +88,10 @@ cricket::VideoContentDescription& videoOf(webrtc::SessionDescriptionInterface& d
   return *cricket::GetFirstVideoContentDescription(description.description());
 }
 
-void addLayer(cricket::StreamParams& stream) {
+void addLayers(cricket::StreamParams& stream, int count) {
   const uint32_t first = stream.first_ssrc();
-  stream.ssrcs = {first, first + 2000};
+  stream.ssrcs.clear();
+  for (int i = 0; i < count; ++i) stream.ssrcs.push_back(first + 2000 * i);
   stream.ssrc_groups = {{cricket::kSimSsrcGroupSemantics, stream.ssrcs}};
 }
 
@@ -224,7 +225,7 @@ void EngineClient::negotiate() {
   if (answer_.empty()) answer_ = answerTo(*offer);
   for (cricket::TransportInfo& transport : offer->description()->transport_infos())
     useCredentials(transport.description);
-  if (layers_ == 2) addLayer(videoOf(*offer).mutable_streams().front());
+  if (layers_ > 1) addLayers(videoOf(*offer).mutable_streams().front(), layers_);
 
   const auto offered = rtc::make_ref_counted<Applied>();
   connection_->SetLocalDescription(offered.get(), offer.release());

@@ -26,7 +26,7 @@ class EngineClient : private webrtc::PeerConnectionObserver, private rtc::VideoS
   ~EngineClient() override;
 
   /// Begins to send a moving picture of 640x360, which is hard to compress. With two layers it also sends it at half
-  /// that size, under the first SSRC.
+  /// that size, under the first SSRC; with three at a quarter, too.
   cricket::StreamParams publish(int layers = 1);
   /// The same with pictures of somebody else's.
   cricket::StreamParams publish(rtc::scoped_refptr<webrtc::VideoTrackSourceInterface> camera, int layers = 1);
