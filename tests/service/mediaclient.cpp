@@ -95,8 +95,19 @@ void MediaClient::sendProtected(RtpPacket packet, Delivery& delivery) {
   for (RtpPacket& next : parity) sendNumbered(std::move(next));
 }
 
-void MediaClient::sendNumbered(RtpPacket packet) {
-  packet.setTransportNumber(receipts.add(packet.bytes().size()));
+void MediaClient::probe(const webrtc::ProbeClusterConfig& probe, uint32_t ssrc) {
+  constexpr size_t kMostBytes = 1100;
+  const auto bytes = static_cast<size_t>((probe.target_data_rate * probe.target_duration).bytes());
+  const webrtc::PacedPacketInfo cluster(probe.id, kProbeSteps, static_cast<int>(bytes));
+  for (size_t left = bytes / kProbeSteps + 1; left > 0;) {
+    const size_t size = std::min(left, kMostBytes);
+    sendNumbered(deliveries[ssrc].parity.padding(ssrc, size, parityType_), cluster);
+    left -= size;
+  }
+}
+
+void MediaClient::sendNumbered(RtpPacket packet, const webrtc::PacedPacketInfo& probe) {
+  packet.setTransportNumber(receipts.add(packet.bytes().size(), probe));
   RtpTraffic& traffic = sentTo[packet.ssrc()];
   traffic.add(packet);
   if (lossInterval != 0 && traffic.packets % lossInterval == 0) return;

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "api/transport/network_types.h"
 #include "tests/service/media/rtp.h"
 #include "tests/service/media/srtp.h"
 #include "tests/service/net/badlink.h"
@@ -70,8 +71,8 @@ class MediaServer : public Server {
 
   /// Sends a stream of one client to another, now and whenever it flows, and sees to what the receiver asks for: lost
   /// packets, and key frames. Of a stream in several sizes, `ssrcs` are those that the receiver may get, the smallest
-  /// first: it gets the largest that flows, always under the first SSRC. The next call for that one replaces the
-  /// others.
+  /// first: it gets the largest that flows and that its link carries, always under the first SSRC. The next call for
+  /// that one replaces the others. Where not even the smallest fits, it gets sound alone.
   void forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, int toNodeId);
   void stopForwarding(int fromNodeId, uint32_t firstSsrc, int toNodeId);
 
@@ -101,6 +102,14 @@ class MediaServer : public Server {
   void onRtcp(MediaClient& client, std::string_view packet);
   void sendAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, MediaClient& receiver);
   void reportSoon(MediaClient& sender);
+
+  /// Finds out what fits the way to a receiver, again and again.
+  void fitLater(const std::weak_ptr<MediaClient>& client);
+  void fit(MediaClient& receiver);
+  /// What each size takes, up to the largest that flows.
+  static std::vector<webrtc::DataRate> ratesOf(const std::vector<uint32_t>& sizes, MediaClient& sender);
+  void probe(const std::weak_ptr<MediaClient>& client, const webrtc::ProbeClusterConfig& cluster, uint32_t ssrc,
+             int steps);
 
   MediaClient* find(int nodeId) const;
   /// Whose stream this is that the receiver gets under this SSRC.

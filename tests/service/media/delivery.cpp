@@ -17,14 +17,20 @@ constexpr int kTicksInMillisecond = 90;  // Of all video.
 
 void Delivery::setSizes(std::vector<uint32_t> ssrcs) {
   sizes_ = std::move(ssrcs);
+  fitting_ = sizes_.size();  // Until more is known.
   if (size_ == 0) size_ = sizes_.front();
 }
 
+void Delivery::setFitting(size_t count) {
+  fitting_ = count;
+  if (!fits(size_)) size_ = 0;
+}
+
 bool Delivery::wants(uint32_t ssrc) const {
-  if (ssrc == size_) return false;
-  const auto current = std::find(sizes_.begin(), sizes_.end(), size_);
-  const bool isLarger = std::find(current, sizes_.end(), ssrc) != sizes_.end();
-  return isLarger || current == sizes_.end() || Clock::now() - lastArrival_ > kLongestPause;
+  if (ssrc == size_ || !fits(ssrc)) return false;
+  const auto current = std::find(sizes_.begin(), end(), size_);
+  const bool isLarger = std::find(current, end(), ssrc) != end();
+  return isLarger || current == end() || Clock::now() - lastArrival_ > kLongestPause;
 }
 
 bool Delivery::takes(const RtpPacket& packet) {

@@ -1,6 +1,7 @@
 #ifndef TESTS_SERVICE_MEDIA_DELIVERY_H_
 #define TESTS_SERVICE_MEDIA_DELIVERY_H_
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <cstdint>
@@ -15,15 +16,20 @@
 namespace wyltest {
 
 /// A stream on its way to one receiver. A picture may be sent in several sizes, each under an SSRC of its own. To the
-/// receiver they are one stream with the SSRC of the smallest, and it gets the largest that flows.
+/// receiver they are one stream with the SSRC of the smallest, and it gets the largest that flows and fits.
 class Delivery {
  public:
   /// The SSRCs of the sizes, the smallest first.
   void setSizes(std::vector<uint32_t> ssrcs);
   const std::vector<uint32_t>& sizes() const { return sizes_; }
 
-  /// What the receiver gets now.
+  /// How many of them, from the smallest on, fit the receiver's link. One that does not any more ends at once.
+  void setFitting(size_t count);
+  size_t fitting() const { return fitting_; }
+
+  /// What the receiver gets now; 0 while that is nothing.
   uint32_t size() const { return size_; }
+  bool fits(uint32_t ssrc) const { return std::find(sizes_.begin(), end(), ssrc) != end(); }
   /// Whether the receiver should get this size instead, which takes a key frame.
   bool wants(uint32_t ssrc) const;
   /// To be asked about each packet as it comes, because the answer may change the size.
@@ -47,7 +53,11 @@ class Delivery {
  private:
   using Clock = std::chrono::steady_clock;
 
+  /// Of those that fit.
+  std::vector<uint32_t>::const_iterator end() const { return sizes_.begin() + std::min(fitting_, sizes_.size()); }
+
   std::vector<uint32_t> sizes_;
+  size_t fitting_ = 0;
   uint32_t size_ = 0;
 
   Numbering numbering_;

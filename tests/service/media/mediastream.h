@@ -7,6 +7,8 @@
 #include <memory>
 #include <vector>
 
+#include "api/units/data_rate.h"
+#include "rtc_base/rate_statistics.h"
 #include "tests/service/media/missingpackets.h"
 #include "tests/service/media/reception.h"
 #include "tests/service/media/rtp.h"
@@ -31,6 +33,9 @@ class MediaStream {
   /// Whether the client protects it, as it does on a bad link.
   bool isProtected() const { return decoder_ != nullptr; }
 
+  /// What it takes, of late; 0 when it does not flow.
+  webrtc::DataRate rate() const;
+
   /// Whether it is time to ask for a key frame. Clients ignore requests that follow each other too soon.
   bool mayAskForKeyFrame();
 
@@ -49,6 +54,7 @@ class MediaStream {
   std::vector<RtpPacket> keepAll(const rtcfec::RsfecDecoder::Packets& rebuilt);
 
   std::map<int, uint32_t> receivers_;
+  webrtc::RateStatistics rate_{/*max_window_size_ms=*/5000, webrtc::RateStatistics::kBpsScale};
   std::vector<RtpPacket> recent_;
   MissingPackets missing_;
   std::unique_ptr<rtcfec::RsfecDecoder> decoder_;  // While there is parity.

@@ -32,4 +32,9 @@ std::vector<RtpPacket> Parity::add(const RtpPacket& packet, int loss, int type) 
   return parity;
 }
 
+RtpPacket Parity::padding(uint32_t ssrc, size_t size, int type) {
+  const auto time = static_cast<uint32_t>(nowMs() * kTicksInMillisecond);
+  return {{.type = type, .number = next_++, .time = time, .ssrc = ssrc + 1}, std::string(size, '\0')};
+}
+
 }  // namespace wyltest

@@ -17,6 +17,9 @@ class Parity {
   /// type that are to follow it.
   std::vector<RtpPacket> add(const RtpPacket& packet, int loss, int type);
 
+  /// One that protects nothing, for a stream that the receiver knows by this SSRC.
+  RtpPacket padding(uint32_t ssrc, size_t size, int type);
+
  private:
   std::optional<rtcfec::RsfecEncoder> encoder_;  // While there is something to protect against.
   uint16_t next_ = 1;

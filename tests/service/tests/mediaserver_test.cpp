@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "tests/service/media/delivery.h"
 #include "tests/service/media/numbering.h"
 #include "tests/service/standinservice.h"
 #include "tests/service/tests/engineclient.h"
@@ -145,6 +146,24 @@ TEST(StandInMediaTest, NumbersGoOnAfterALongPause) {
   numbering.toReceiver(503);
   EXPECT_EQ(numbering.toSender(10), 502);
   EXPECT_EQ(numbering.toSender(7), std::nullopt);
+}
+
+TEST(StandInMediaTest, APictureThatDidNotFitComesBackWithAKeyFrame) {
+  constexpr uint32_t kStream = 1000;
+  const auto packet = [](const std::string& content) {
+    return RtpPacket({.type = 96, .number = 1, .time = 0, .ssrc = kStream}, content);
+  };
+  const RtpPacket keyFrame = packet(std::string("\x10\0\0\0\x9d\x01\x2a", 7)), other = packet("\x10\x01");
+  Delivery delivery;
+  delivery.setSizes({kStream});
+  EXPECT_TRUE(delivery.takes(other));
+  delivery.setFitting(0);
+  EXPECT_FALSE(delivery.takes(keyFrame) || delivery.wants(kStream));
+  delivery.setFitting(1);
+  EXPECT_TRUE(delivery.wants(kStream));
+  EXPECT_FALSE(delivery.takes(other));
+  EXPECT_TRUE(delivery.takes(keyFrame));
+  EXPECT_TRUE(delivery.takes(other));
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// What the media server does about losses, seen by clients whose packets are made by hand.
+// What the media server does about losses and full links, seen by clients whose packets are made by hand.
 
 #include <gmock/gmock.h>
 
@@ -150,6 +150,59 @@ TEST_F(RepairsTest, WhoSpeaksHearsHowMuchTheWorstListenerLoses) {
     return report[1] == static_cast<char>(RtcpType::kReceiverReport) && report.size() > kShare && report[kShare] == 51;
   };
   anna.reports.next(tellsOfLosses, "report of losses");
+}
+
+/// Anna speaks, and shows herself in two sizes. Nine of ten packets don't get to Bob, as he says.
+class FullLinkTest : public RepairsTest {
+ protected:
+  static constexpr uint32_t kVoice = 5000, kSmall = kStream, kLarge = kStream + 2000;
+  enum Picture { none, small, large };
+
+  FullLinkTest() {
+    server_.forward(kAnna, {kVoice}, kBob);
+    server_.forward(kAnna, {kSmall, kLarge}, kBob);
+  }
+
+  /// Sends a packet of each. Returns which picture Bob gets.
+  Picture next() {
+    const std::string keyFrame("\x10\0\0\0\x9d\x01\x2a", 7);
+    ++number_;
+    send(kPicture, kSmall, keyFrame);
+    send(kPicture, kLarge, keyFrame + std::string(1000, 'x'));
+    send(kSound, kVoice, "a");
+    bob_.next(kVoice, number_);  // It is behind the others.
+
+    Picture picture = none;
+    const std::vector<RtpPacket> all = bob_.media.all([](const RtpPacket&) { return true; });
+    for (; known_ < all.size(); ++known_) {
+      const RtpPacket& packet = all[known_];
+      const uint16_t number = *packet.transportNumber();
+      if (number % 10 == 0) feedback_.add(number, TransportFeedback::Clock::now());
+      if (packet.ssrc() == kSmall) picture = packet.payload().size() > keyFrame.size() ? large : small;
+    }
+    return picture;
+  }
+  void report() { bob_.send(feedback_.take(kSmall)); }
+
+ private:
+  void send(int type, uint32_t ssrc, const std::string& content) {
+    anna_.send(RtpPacket({.type = type, .number = number_, .time = 3000u * number_, .ssrc = ssrc}, content).bytes());
+  }
+
+  uint16_t number_ = 0;
+  size_t known_ = 0;
+  TransportFeedback feedback_;
+  Person anna_{*this, kAnna}, bob_{*this, kBob};
+};
+
+TEST_F(FullLinkTest, TheSmallerPictureComesInsteadAndThenSoundAlone) {
+  ASSERT_TRUE(comesTrue([&] { return next() == large; }));
+  for (const Picture expected : {small, none}) {
+    EXPECT_TRUE(comesTrue([&] {
+      report();
+      return next() == expected;
+    })) << expected;
+  }
 }
 
 }  // namespace

@@ -1,0 +1,34 @@
+#ifndef TESTS_SERVICE_MEDIA_LINKCAPACITY_H_
+#define TESTS_SERVICE_MEDIA_LINKCAPACITY_H_
+
+#include "api/transport/network_types.h"
+#include "rtc_base/rate_statistics.h"
+
+namespace wyltest {
+
+/// What a way carries, to choose by it what is sent there. Congestion control says little where little is sent, and
+/// gives way to each key frame. That is right for an encoder, which follows it at once. This only falls when the way is
+/// full: what comes out then is what it carries.
+class LinkCapacity {
+ public:
+  /// So much could be sent, according to the congestion control.
+  void onRate(webrtc::DataRate rate);
+  /// What has arrived. `isOverrun` says that the losses alone prove that it was too much.
+  void onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun);
+
+  webrtc::DataRate value() const { return value_; }
+  bool isFull() const { return isFull_; }
+  /// The last time that it was.
+  webrtc::Timestamp wasFull() const { return wasFull_; }
+
+ private:
+  webrtc::DataRate value_ = webrtc::DataRate::Zero();
+  webrtc::RateStatistics output_{/*max_window_size_ms=*/500, webrtc::RateStatistics::kBpsScale};
+  webrtc::TimeDelta shortestWay_ = webrtc::TimeDelta::PlusInfinity();  // By the clocks of both ends.
+  webrtc::Timestamp hadNoQueue_ = webrtc::Timestamp::PlusInfinity(), wasFull_ = webrtc::Timestamp::MinusInfinity();
+  bool isFull_ = false;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SERVICE_MEDIA_LINKCAPACITY_H_

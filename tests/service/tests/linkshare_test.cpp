@@ -1,0 +1,87 @@
+// What a media server finds out about the way to a receiver, and what it makes of that.
+
+#include "tests/service/media/linkshare.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/service/media/linkcapacity.h"
+
+namespace wyltest {
+namespace {
+
+using testing::ElementsAre;
+using webrtc::DataRate;
+using webrtc::TimeDelta;
+using webrtc::Timestamp;
+
+constexpr DataRate kbps(int64_t rate) { return DataRate::KilobitsPerSec(rate); }
+
+TEST(LinkShareTest, PicturesGetWhatThereIsRoomForBesideTheSound) {
+  const std::vector<DataRate> sizes = {kbps(150), kbps(500), kbps(2000)};
+  const struct {
+    int link;
+    size_t before, after;
+  } cases[] = {
+      {20'000, 3, 3}, {2049, 3, 2}, {2051, 3, 3}, {2051, 2, 2}, {2600, 2, 3},
+      {500, 3, 1},    {190, 1, 0},  {240, 0, 0},  {260, 0, 1},
+  };
+  for (const auto& [link, before, after] : cases) {
+    EXPECT_THAT(shareLink(kbps(link), kbps(50), {{sizes, before}}), ElementsAre(after)) << link << " from " << before;
+  }
+  EXPECT_THAT(shareLink(kbps(1000), kbps(50), {{sizes, 3}, {{kbps(250)}, 1}, {sizes, 3}}), ElementsAre(2, 1, 1));
+}
+
+class LinkCapacityTest : public testing::Test {
+ protected:
+  LinkCapacityTest() { capacity_.onRate(kbps(20'000)); }
+
+  /// A tenth of a second in which the way has let out so much, each packet `wait` later than without a queue.
+  void passTenth(DataRate output, TimeDelta wait, bool isOverrun = false) {
+    constexpr int kPackets = 10;
+    webrtc::TransportPacketsFeedback report;
+    for (int i = 0; i < kPackets; ++i) {
+      webrtc::PacketResult packet;
+      packet.sent_packet.send_time = now_ += TimeDelta::Millis(10);
+      packet.sent_packet.size = output * TimeDelta::Millis(10);
+      packet.receive_time = now_ + kOtherClock + wait;
+      report.packet_feedbacks.push_back(packet);
+    }
+    report.feedback_time = now_;
+    capacity_.onReport(report, isOverrun);
+  }
+
+  static constexpr TimeDelta kOtherClock = TimeDelta::Seconds(12'345);
+  Timestamp now_ = Timestamp::Seconds(1000);
+  LinkCapacity capacity_;
+};
+
+TEST_F(LinkCapacityTest, KeyFramesAndQuietTimesTellNothing) {
+  for (int i = 0; i < 10; ++i) passTenth(kbps(100), TimeDelta::Zero());
+  for (int i = 0; i < 4; ++i) passTenth(kbps(400), TimeDelta::Millis(200));
+  passTenth(kbps(400), TimeDelta::Zero());
+  capacity_.onRate(kbps(80));
+  EXPECT_EQ(capacity_.value(), kbps(20'000));
+}
+
+TEST_F(LinkCapacityTest, AFullWayCarriesWhatComesOut) {
+  passTenth(kbps(400), TimeDelta::Zero());
+  for (int i = 0; i < 8; ++i) passTenth(kbps(400), TimeDelta::Millis(200));
+  capacity_.onRate(kbps(3000));  // Nobody who does not see the queue is believed.
+  EXPECT_TRUE(capacity_.isFull());
+  EXPECT_NEAR(capacity_.value().kbps<double>(), 400, 20);
+
+  passTenth(kbps(100), TimeDelta::Zero());
+  capacity_.onRate(kbps(300));
+  EXPECT_NEAR(capacity_.value().kbps<double>(), 400, 20);
+  capacity_.onRate(kbps(800));
+  EXPECT_EQ(capacity_.value(), kbps(800));
+}
+
+TEST_F(LinkCapacityTest, OverwhelmingLossesNeedNoQueue) {
+  for (int i = 0; i < 5; ++i) passTenth(kbps(400), TimeDelta::Zero());
+  passTenth(kbps(400), TimeDelta::Zero(), /*isOverrun=*/true);
+  EXPECT_NEAR(capacity_.value().kbps<double>(), 400, 20);
+}
+
+}  // namespace
+}  // namespace wyltest
