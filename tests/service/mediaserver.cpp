@@ -317,8 +317,9 @@ void MediaServer::onRtcp(MediaClient& client, std::string_view packet) {
   for (const auto& [ssrc, numbers] : news.missing) sendAgain(ssrc, numbers, client);
   for (const uint32_t ssrc : news.undecodable) {
     MediaClient* const sender = senderOf(ssrc, client);
-    const Delivery& delivery = client.deliveries[ssrc];
-    if (sender && delivery.size() != 0) sender->link.send(keyFrameRequest(delivery.size()));
+    if (!sender) continue;
+    const uint32_t size = client.deliveries.at(ssrc).size();
+    if (size != 0) sender->link.send(keyFrameRequest(size));
   }
 }
 
@@ -326,7 +327,7 @@ void MediaServer::onRtcp(MediaClient& client, std::string_view packet) {
 void MediaServer::sendAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, MediaClient& receiver) {
   MediaClient* const sender = senderOf(ssrc, receiver);
   if (!sender) return;
-  Delivery& delivery = receiver.deliveries[ssrc];
+  Delivery& delivery = receiver.deliveries.at(ssrc);
   if (delivery.size() == 0) return;
   const MediaStream& stream = sender->streams[delivery.size()];
   for (const uint16_t number : numbers) {
@@ -408,10 +409,13 @@ MediaClient* MediaServer::find(int nodeId) const {
   return found == clients_.end() ? nullptr : found->second.get();
 }
 
-MediaClient* MediaServer::senderOf(uint32_t ssrc, const MediaClient& receiver) const {
+MediaClient* MediaServer::senderOf(uint32_t knownSsrc, const MediaClient& receiver) const {
   for (const auto& [nodeId, client] : clients_) {
-    const auto stream = client->streams.find(ssrc);
-    if (stream != client->streams.end() && stream->second.receivers().contains(receiver.nodeId)) return client.get();
+    const auto stream = client->streams.find(knownSsrc);
+    if (stream == client->streams.end()) continue;
+    const auto& receivers = stream->second.receivers();
+    const auto same = receivers.find(receiver.nodeId);
+    if (same != receivers.end() && same->second == knownSsrc) return client.get();
   }
   return nullptr;
 }

@@ -152,6 +152,24 @@ TEST_F(RepairsTest, WhoSpeaksHearsHowMuchTheWorstListenerLoses) {
   anna.reports.next(tellsOfLosses, "report of losses");
 }
 
+TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kStream, kStream + 10}, kBob);
+  anna.send(packet(1).bytes());
+  bob.next(kStream, 1);
+
+  bob.send(keyFrameRequest(kStream + 10));  // He gets it as the other one.
+  const std::string arrivedBeforeZero = numberBytes(kStream, 4) + numberBytes(1, 2) + numberBytes(1, 2) +
+                                        numberBytes(0, 4) + numberBytes(0x4001, 2) + numberBytes(-1, 2);
+  bob.send(rtcpPacket(RtcpType::kTransportFeedback, kArrivals, arrivedBeforeZero));
+  for (uint16_t number = 2; number <= 4; ++number) {  // By then it has looked what fits his link.
+    anna.reports.takeAll();
+    anna.send(packet(number).bytes());
+    anna.reports.next([](const std::string& report) { return report.find("REMB") != std::string::npos; }, "limit");
+  }
+  bob.next(kStream, 4);
+}
+
 /// Anna speaks, and shows herself in two sizes. Nine of ten packets don't get to Bob, as he says.
 class FullLinkTest : public RepairsTest {
  protected:
