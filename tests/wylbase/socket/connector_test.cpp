@@ -127,6 +127,39 @@ TEST_F(ConnectorTest, AsksProxiesForNothingThatTheyWouldMisunderstand) {
   EXPECT_EQ(connect({"a.test:80 HTTP/1.0\r\n\r\nGET http://b.test/ HTTP/1.0\r\nX-Rest: ", 80}, proxy), ENOTSUP);
 }
 
+TEST_F(ConnectorTest, AProxyMayFallSilentAfterItHasAskedForAPassword) {
+  const wyltest::Descriptor proxy(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+  const wyltest::Descriptor guest(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+  sockaddr_in address = {.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+  auto* const generic = reinterpret_cast<sockaddr*>(&address);
+  socklen_t length = sizeof(address);
+  ASSERT_EQ(bind(proxy.get(), generic, length) | listen(proxy.get(), 0) | getsockname(proxy.get(), generic, &length),
+            0);
+  rtc::ProxyInfo info;
+  info.type = rtc::PROXY_UNKNOWN;
+  info.address = rtc::SocketAddress("127.0.0.1", ntohs(address.sin_port));
+  info.username = "anna";
+
+  Connector connector;
+  wyltest::Event done;
+  thread_->BlockingCall([&] {
+    connector.connect({"127.0.0.1", 80}, info, [&](auto, int error) {
+      EXPECT_EQ(error, ETIMEDOUT);
+      done.happened();
+    });
+  });
+  const wyltest::Descriptor first(accept(proxy.get(), nullptr, nullptr));
+  ASSERT_EQ(::connect(guest.get(), generic, length), 0);  // There is no room for anybody else.
+  constexpr std::string_view kQuestion = "HTTP/1.0 407 Who?\r\nProxy-Authenticate: Basic realm=\"a\"\r\n\r\n";
+  EXPECT_GT(send(first.get(), kQuestion.data(), kQuestion.size(), MSG_NOSIGNAL), 0);
+  for (char byte; recv(first.get(), &byte, 1, 0) > 0;) {  // Until it is closed.
+  }
+  wyltest::Clock::skip(1);  // It tries again, with the password,
+  wyltest::Clock::skip(2000);
+  EXPECT_TRUE(done.waited());
+  wyltest::Clock::skip(1000);  // and in the end nothing looks after the connection any more.
+}
+
 TEST_F(ConnectorTest, WritesDownWhatPassesIfAsked) {
   const wyltest::LoggedLines log;
   const Listening server(*thread_);

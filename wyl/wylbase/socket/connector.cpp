@@ -212,6 +212,7 @@ void Connector::later(void (Connector::*step)(int), int error) {
 void Connector::giveUpAddress(int error) {
   WYL_LOG_OF(this, INFO) << "Connect failed. rv=" << error << ",host =" << target_.host
                          << ",ip =" << address_.ipaddr().ToString();
+  tasks_.cancel(kKnock);
   socket_.reset();
   knocking_.reset();
   if (std::exchange(login_.isAsked, false)) return open();
