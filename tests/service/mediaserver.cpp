@@ -374,23 +374,28 @@ void MediaServer::fit(MediaClient& receiver) {
       sound += stream.rate();
       continue;
     }
-    pictures.push_back({.rates = ratesOf(delivery.sizes(), *sender), .sizes = delivery.fitting()});
+    delivery.isFirm |= receiver.receipts.isFullForLong();
+    pictures.push_back({.rates = ratesOf(delivery, *sender), .sizes = delivery.fitting()});
     deliveries.push_back(&delivery);
     all += pictures.back().rates.back();
   }
   if (pictures.empty()) return;
   const std::vector<size_t> shares = shareLink(receiver.receipts.capacity(), sound, pictures);
-  for (size_t i = 0; i < shares.size(); ++i) deliveries[i]->setFitting(shares[i]);
+  for (size_t i = 0; i < shares.size(); ++i) {
+    deliveries[i]->setFitting(shares[i]);
+    if (shares[i] > 0) deliveries[i]->isFirm = false;
+  }
   const auto due = receiver.receipts.probeFor((sound + all) * 1.5);  // Clearly more than all need.
   if (due) probe(clients_[receiver.nodeId], *due, deliveries.front()->sizes().front(), MediaClient::kProbeSteps);
 }
 
-std::vector<webrtc::DataRate> MediaServer::ratesOf(const std::vector<uint32_t>& sizes, MediaClient& sender) {
+std::vector<webrtc::DataRate> MediaServer::ratesOf(const Delivery& delivery, MediaClient& sender) {
+  const bool canGetSmaller = delivery.sizes().size() == 1 && !delivery.isFirm;
   std::vector<webrtc::DataRate> rates;
-  for (const uint32_t ssrc : sizes) {
+  for (const uint32_t ssrc : delivery.sizes()) {
     const webrtc::DataRate rate = sender.streams[ssrc].rate();
     if (!rates.empty() && rate.IsZero()) break;  // It does not flow.
-    rates.push_back(sizes.size() == 1 ? std::min(rate, kSmallPicture) : rate);
+    rates.push_back(canGetSmaller ? std::min(rate, kSmallPicture) : rate);
   }
   return rates;
 }

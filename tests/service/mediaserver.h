@@ -20,6 +20,7 @@
 
 namespace wyltest {
 
+class Delivery;
 class MediaClient;
 class MediaStream;
 
@@ -107,7 +108,7 @@ class MediaServer : public Server {
   void fitLater(const std::weak_ptr<MediaClient>& client);
   void fit(MediaClient& receiver);
   /// What each size takes, up to the largest that flows.
-  static std::vector<webrtc::DataRate> ratesOf(const std::vector<uint32_t>& sizes, MediaClient& sender);
+  static std::vector<webrtc::DataRate> ratesOf(const Delivery& delivery, MediaClient& sender);
   void probe(const std::weak_ptr<MediaClient>& client, const webrtc::ProbeClusterConfig& cluster, uint32_t ssrc,
              int steps);
 

@@ -49,6 +49,7 @@ class Delivery {
 
   Parity parity;
   bool hasBegun = false;  ///< With a key frame.
+  bool isFirm = false;    ///< It filled the receiver's link, and did not get smaller when its sender was told to.
 
  private:
   using Clock = std::chrono::steady_clock;

@@ -36,6 +36,7 @@ void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool
   shortestWay_ = std::min(way, shortestWay_ + kDrift);
   if (way - shortestWay_ < kQueue) hadNoQueue_ = now;
   isFull_ = isOverrun || now - hadNoQueue_ > kKeyFrame;
+  fullSince_ = isFull_ ? std::min(fullSince_, now) : webrtc::Timestamp::PlusInfinity();
   if (!isFull_) return;
   wasFull_ = now;
   if (const auto output = output_.Rate(now.ms())) value_ = webrtc::DataRate::BitsPerSec(*output);

@@ -18,6 +18,8 @@ class LinkCapacity {
 
   webrtc::DataRate value() const { return value_; }
   bool isFull() const { return isFull_; }
+  /// Since when, while it is.
+  webrtc::Timestamp fullSince() const { return fullSince_; }
   /// The last time that it was.
   webrtc::Timestamp wasFull() const { return wasFull_; }
 
@@ -26,6 +28,7 @@ class LinkCapacity {
   webrtc::RateStatistics output_{/*max_window_size_ms=*/500, webrtc::RateStatistics::kBpsScale};
   webrtc::TimeDelta shortestWay_ = webrtc::TimeDelta::PlusInfinity();  // By the clocks of both ends.
   webrtc::Timestamp hadNoQueue_ = webrtc::Timestamp::PlusInfinity(), wasFull_ = webrtc::Timestamp::MinusInfinity();
+  webrtc::Timestamp fullSince_ = webrtc::Timestamp::PlusInfinity();
   bool isFull_ = false;
 };
 

@@ -152,6 +152,29 @@ TEST_F(RepairsTest, WhoSpeaksHearsHowMuchTheWorstListenerLoses) {
   anna.reports.next(tellsOfLosses, "report of losses");
 }
 
+TEST_F(RepairsTest, APictureThatFillsALinkAndDoesNotGetSmallerEndsThere) {
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.changeLinks(kBob, {.kbps = 1000});
+  server_.forward(kAnna, {kStream}, kBob);
+  TransportFeedback feedback;
+  uint16_t number = 0;
+  size_t reported = 0;
+  uint64_t handedOn = 0;
+  int dropped = 0;  // In a row.
+  EXPECT_TRUE(comesTrue([&] {
+    const RtpPacket::Header header = {.type = kPicture, .number = ++number, .time = 3000u * number, .ssrc = kStream};
+    anna.send(RtpPacket(header, std::string(1000, 'x')).bytes());
+    const std::vector<RtpPacket> arrived = bob.media.all([](const RtpPacket&) { return true; });
+    for (; reported < arrived.size(); ++reported) {
+      feedback.add(*arrived[reported].transportNumber(), TransportFeedback::Clock::now());
+    }
+    if (const std::string report = feedback.take(kStream); !report.empty()) bob.send(report);
+    const uint64_t before = std::exchange(handedOn, server_.sentTo(kBob)[kStream].packets);
+    dropped = handedOn == before ? dropped + 1 : 0;
+    return dropped > 50;
+  }));
+}
+
 TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {
   Person anna(*this, kAnna), bob(*this, kBob);
   server_.forward(kAnna, {kStream, kStream + 10}, kBob);
