@@ -63,10 +63,14 @@ enum EngineOption {
   eo_dump_audio_pcm_record = 30,            ///< not supported
   eo_video_resolution_lowNosupported = 31,  ///< bool, false *
   eo_video_localrender_lowfps = 32,         ///< int32_t, 3 *: 1 to 3
-  eo_video_enable_simulcast = 33,           ///< bool, false
-  eo_rest_use_get = 34,                     ///< bool, true: false sends requests to the service as POST
 
-  eo_auto_change_resolution = 101,  ///< bool, true *
+  /// bool, false: own cameras are sent in up to three sizes, and each viewer gets the one that he asks for. Not those
+  /// with assist streams, nor in H.265.
+  eo_video_enable_simulcast = 33,
+
+  eo_rest_use_get = 34,  ///< bool, true: false sends requests to the service as POST
+
+  eo_auto_change_resolution = 101,  ///< bool, true *: viewers can change the one size of an own camera
   eo_use_magnification = 102,       ///< bool, accepted but never on
   eo_reserved_1000 = 1000,          ///< bool, true
   eo_test_rtc_string_1 = 2000,      ///< std::string, "" *

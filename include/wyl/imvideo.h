@@ -144,11 +144,15 @@ class WYL_API IMVideo : public IModule {
   /// How long the service keeps what is published from now on when nothing more comes of it, in milliseconds.
   virtual void setPublishKeepAliveTime(int timeout) = 0;
 
-  // To watch the cameras of others.
+  // To watch the cameras of others. Who sends with `eo_video_enable_simulcast` lets each viewer choose a quality for
+  // himself. Without it there is one size: `subscribe` takes it as it is, and `changeSubscribedVideoQuality` changes it
+  // for everybody who watches.
 
+  /// The main stream, or the smallest assist stream until `eo_video_subscribe_quality_default` is more than low.
   virtual int subscribe(const std::string& deviceId) = 0;
   /// One of the streams that the camera has; when there is no such one, the one that the engine options prefer.
   virtual int subscribe(const std::string& deviceId, StreamType stream) = 0;
+  /// The main stream.
   virtual int subscribe(const std::string& deviceId, VideoQuality quality) = 0;
   /// With `registerEncodedFrameListener`, so that nothing is missed.
   virtual int subscribe(const std::string& deviceId, IEncodedFrameListener* listener, bool decodable) = 0;
