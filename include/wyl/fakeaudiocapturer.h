@@ -11,6 +11,9 @@ namespace qelv::wyl {
 /// Sound that the application feeds in place of the microphone's, in all rooms whose microphone is open. The process
 /// has one. From any thread.
 ///
+/// It is taken for a voice. For music, set `eo_audio_noiseSuppression_Enable` and `eo_audio_autoGainControl_Enable` to
+/// false before the join: otherwise long tones vanish and others swell.
+///
 ///   FakeAudioCapturer::Instance()->enable(true);
 ///   IMAudio::getAudio(room)->openMicrophone();
 ///   while (playing) FakeAudioCapturer::Instance()->inputCapturedFrame(0, 44100, 2, data, size);

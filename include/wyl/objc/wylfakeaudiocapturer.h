@@ -9,7 +9,8 @@
 #include "wyl/fakeaudiocapturer.h"
 #endif
 
-/// Sound that the application feeds in place of the microphone's, in all rooms whose microphone is open.
+/// Sound that the application feeds in place of the microphone's, in all rooms whose microphone is open. Music needs
+/// options that fakeaudiocapturer.h names.
 ///
 ///   [[WYLFakeAudioCapturer instance] enable:YES];
 ///   [[WYLAudio getAudio:room] openMicrophone];
