@@ -42,7 +42,8 @@ WYL_API
 
 + (WYLScreen*)getScreen:(WYLRoom*)room;
 
-/// Shares the whole screen in one of the sizes above.
+/// Shares the whole screen in one of the sizes above. After a 0, `onPublishScreenNotify:` follows, or nothing when the
+/// screen cannot be captured.
 - (NSInteger)publishScreen:(NSUInteger)size fps:(int)fps;
 - (NSInteger)unpublishScreen;
 - (CGSize)getScreenSize:(NSUInteger)size;

@@ -19,8 +19,9 @@ enum {
 @protocol WYLVideoRenderer <NSObject>
 /// Before the first picture, and before the first one of another size: as it is seen, turned already.
 - (void)setSize:(CGSize)size;
+/// When a video ends, a last picture is black, in a size of its own.
 - (void)renderFrame:(RTCVideoFrame*)frame;
-/// The renderer shows no video any more.
+/// The renderer was detached.
 - (void)fillBlack;
 
 - (void)setMirror:(BOOL)mirror;
