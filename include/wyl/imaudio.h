@@ -47,8 +47,8 @@ class WYL_API IMAudio : public IModule {
     /// Twice a second after `monitorAudioLevel`, while anybody can be heard.
     virtual void onAudioLevelMonitorNotify(const AudioInfo& /*levels*/) {}
 
-    // Each accepted call has one result; 0 is a success. The microphone may also be closed without a call: by another
-    // participant, or when the last one was unplugged.
+    // Each accepted call has one result; 0 is a success. There are results without a call, too: other participants can
+    // open and close the microphone (`remotecmdOpenMicrophone`), and it closes when the last one is unplugged.
     virtual void onOpenMicrophoneResult(int /*result*/) {}
     virtual void onCloseMicrophoneResult(int /*result*/) {}
     virtual void onSubscribeMicrophoneResult(int /*result*/, const std::string& /*userId*/) {}
@@ -93,8 +93,8 @@ class WYL_API IMAudio : public IModule {
 
   virtual DeviceStatus getRemoteMicrophoneStatus(const std::string& userId) = 0;
 
-  /// Ask another participant's client to do it. It answers nothing: what it did is seen by `onMicrophoneStatusNotify`.
-  /// `WYL_Error_Operation_Completed` when there is nothing to do.
+  /// Have another participant's client do it, which does not ask its user. It answers nothing: what it did is seen by
+  /// `onMicrophoneStatusNotify`. `WYL_Error_Operation_Completed` when there is nothing to do.
   virtual int remotecmdOpenMicrophone(const std::string& userId) = 0;
   virtual int remotecmdCloseMicrophone(const std::string& userId) = 0;
   virtual int remotecmdMuteMicrophone(const std::string& userId) = 0;

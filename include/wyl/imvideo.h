@@ -178,7 +178,8 @@ class WYL_API IMVideo : public IModule {
   virtual bool isCameraTaskQueued(const std::string& deviceId, const std::string& operation) = 0;
   virtual bool isCameraTaskActive(const std::string& deviceId, const std::string& operation) = 0;
 
-  /// Asks another participant to publish a camera, or to stop that. There is no answer beside what happens then.
+  /// Have another participant's client publish a camera, or stop that. It does not ask its user, whose application has
+  /// the result as if it had called itself. There is no answer beside what happens then.
   virtual int remotecmdPublishCamera(const Camera& camera) = 0;
   virtual int remotecmdUnpublishCamera(const std::string& deviceId) = 0;
 

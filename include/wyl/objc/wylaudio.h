@@ -94,7 +94,8 @@ WYL_API
 - (BOOL)ismonitorAudioLevel;
 
 - (int)getRemoteMicrophoneStatus:(NSString*)userId;
-// Ask another participant's client to do it. What it did is seen by `onMicrophoneStatusNotify:fromUser:`.
+// Have another participant's client do it, which does not ask its user. What it did is seen by
+// `onMicrophoneStatusNotify:fromUser:`.
 - (NSInteger)remotecmdOpenMicrophone:(NSString*)userId;
 - (NSInteger)remotecmdCloseMicrophone:(NSString*)userId;
 - (NSInteger)remotecmdMuteMicrophone:(NSString*)userId;
