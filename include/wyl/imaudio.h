@@ -14,7 +14,7 @@ namespace qelv::wyl {
 class IAudioDataListener;
 class IAudioDevice;
 
-/// How loud everybody is, from 0 to 10.
+/// How loud everybody is, from 0 to 10. A quiet voice has 0, too.
 struct WYL_API AudioInfo {
   struct WYL_API Stream {
     std::string userId;

@@ -121,7 +121,7 @@ class WYL_API IRoom {
   virtual std::string getAppData(const std::string& key) = 0;
   virtual int updateAppData(const std::string& key, const std::string& value) = 0;
 
-  // How the media connection is: numbers of the last second, at any time; all 0 while it is lost.
+  // How the media connection is: numbers of the last second, at any time. While it is lost, nothing flows in them.
   //
   //   room->enableStats(true);  // Before or after the join.
   //   ...

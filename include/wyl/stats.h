@@ -39,7 +39,7 @@ class WYL_API RoomStats : public NetworkStats {
   void reset() override;
 
   // Estimates, in bits a second.
-  int32_t available_receive_bandwidth = 0;
+  int32_t available_receive_bandwidth = 0;  ///< 0 when the media server estimates it itself.
   int32_t available_send_bandwidth = 0;
   std::string local_address;
   std::string remote_address;

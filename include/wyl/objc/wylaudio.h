@@ -10,7 +10,7 @@
 
 enum { WYLMediaPlayStarted = 0, WYLMediaPlayStopped = 1 };
 
-/// How loud everybody is, from 0 to 10.
+/// How loud everybody is, from 0 to 10. A quiet voice has 0, too.
 WYL_API
 @interface WYLAudioInfo : NSObject {
  @private

@@ -55,7 +55,7 @@ WYL_API
   NSString* transport_type_;
 }
 // Estimates, in bits a second.
-@property(nonatomic, readonly) int64_t available_receive_bandwidth;
+@property(nonatomic, readonly) int64_t available_receive_bandwidth;  ///< 0 when the media server estimates it itself.
 @property(nonatomic, readonly) int64_t available_send_bandwidth;
 @property(nonatomic, readonly) NSString* local_address;
 @property(nonatomic, readonly) NSString* remote_address;
