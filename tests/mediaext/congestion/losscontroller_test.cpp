@@ -89,6 +89,35 @@ TEST(LossControllerTest, NoiseDoesNotSlowDownACall) {
   }
 }
 
+TEST(LossControllerTest, ACallThatWasTakenForANarrowLinkByChanceIsSoonAsBefore) {
+  rtcimp::LinkNews news;
+  auto now = webrtc::Timestamp::Seconds(1000);
+  const auto controller =
+      makeController(now, rtcimp::CreateLossControllerFactory([] { return TimeDelta::Zero(); }, news));
+  double kbps = 1000;
+  const auto take = [&](const webrtc::NetworkControlUpdate& update) {
+    if (update.target_rate) kbps = update.target_rate->target_rate.kbps<double>();
+  };
+  take(controller->OnNetworkAvailability({.at_time = now, .network_available = true}));
+
+  SimulatedLink noisy(SimulatedLink::kWide, 0.2), lucky(SimulatedLink::kWide, 0);
+  const auto sendFor = [&](TimeDelta time, SimulatedLink& link, const auto& isDone) {
+    for (const webrtc::Timestamp end = now + time; now < end && !isDone();) {
+      webrtc::TransportPacketsFeedback feedback;
+      feedback.packet_feedbacks = link.carry(now, kbps);
+      for (const auto& packet : feedback.packet_feedbacks) take(controller->OnSentPacket(packet.sent_packet));
+      now += TimeDelta::Millis(SimulatedLink::kStepMs);
+      feedback.feedback_time = now + TimeDelta::Millis(100);
+      take(controller->OnTransportPacketsFeedback(feedback));
+      take(controller->OnProcessInterval({.at_time = feedback.feedback_time}));
+    }
+    return isDone();
+  };
+  ASSERT_TRUE(sendFor(TimeDelta::Seconds(5), noisy, [&] { return kbps < 700; }));  // To find out why packets get lost.
+  ASSERT_TRUE(sendFor(TimeDelta::Seconds(5), lucky, [&] { return news.hasNarrowed.load(); }));
+  EXPECT_TRUE(sendFor(TimeDelta::Seconds(5), noisy, [&] { return kbps >= 1000; })) << kbps;
+}
+
 TEST(LossControllerTest, ThePacerNeverStops) {  // The media engine would end the process.
   for (const double noise : {0.8, 0.95, 0.99}) {
     EXPECT_GT(sendHalfAMinute({SimulatedLink::kWide, noise}, kits()).slowestKbps, 1) << noise;
