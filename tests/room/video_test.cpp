@@ -372,6 +372,29 @@ TEST_F(VideoCallTest, AnEncodedVideoIsSeenWhereCamerasHaveSeveralSizes) {
   showsTheFilm(other);
 }
 
+TEST_F(VideoCallTest, WhoComesAfterAMuteSeesNothingFromBefore) {
+  const std::unique_ptr<FakeVideoCapturer, void (*)(FakeVideoCapturer*)> capturer(
+      FakeVideoCapturer::Create(nullptr, /*isScreen=*/false), FakeVideoCapturer::Destroy);
+  const auto takePicture = [&capturer, white = std::vector<uint8_t>(320 * 240 * 3 / 2, 200)] {
+    capturer->inputCapturedFrame(0, qelv::wyl::FourCC::I420, 320, 240, white.data(), white.size(), 0, /*mirror=*/false);
+    std::this_thread::sleep_for(std::chrono::milliseconds(33));
+  };
+  Camera camera;
+  camera.id = "anna_camera";
+  ASSERT_EQ(anna_->video().publishLocalCamera(camera, capturer.get()), WYL_Success);
+  anna_->hears("onPublishLocalResult 0 " + camera.id);
+  for (int i = 0; i < 15; ++i) takePicture();  // Encoders make no two key frames within 300 ms.
+
+  ASSERT_EQ(anna_->video().muteLocalCamera(camera.id), WYL_Success);
+  View view;
+  watch(camera.id, view);
+  const std::jthread goesOn([&](const std::stop_token& end) {
+    while (!end.stop_requested()) takePicture();
+  });
+
+  EXPECT_LT(view.next().brightness, 25);
+}
+
 TEST_F(VideoCallTest, PicturesComeBackAfterAllWasLost) {
   const std::string camera = anna_->cameras[0].id;
   ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);

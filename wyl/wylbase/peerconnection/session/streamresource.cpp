@@ -61,7 +61,10 @@ rtc::scoped_refptr<webrtc::MediaStreamTrackInterface> StreamResource::getFirstTr
 
 void StreamResource::setTracksMuted(bool muted) {
   for (const MediaTrack& track : tracks) {
-    if (track) track.track->set_enabled(!muted);
+    if (!track) continue;
+    track.track->set_enabled(!muted);
+    // Sent anew: or the encoder would keep the last picture, and whoever comes now would get it.
+    if (muted && track.sender && mediaId.type != MediaType::audio) track.sender->SetTrack(track.track.get());
   }
 }
 
