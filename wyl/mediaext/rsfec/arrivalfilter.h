@@ -1,0 +1,24 @@
+#ifndef WYL_MEDIAEXT_RSFEC_ARRIVALFILTER_H_
+#define WYL_MEDIAEXT_RSFEC_ARRIVALFILTER_H_
+
+#include <bitset>
+
+#include "rtc_base/copy_on_write_buffer.h"
+
+namespace rtcimp {
+
+/// Stands before the media engine where others report which packets have arrived. When one is late, they report all
+/// from there on once more. The engine leaves out what it knows as it adds up the times: all that follow would be too
+/// early, and the next ones would seem to wait in a full queue.
+class ArrivalFilter {
+ public:
+  /// Takes such repetitions out of an RTCP packet. Nothing may be left of it.
+  rtc::CopyOnWriteBuffer filter(const rtc::CopyOnWriteBuffer& rtcp);
+
+ private:
+  std::bitset<1 << 16> known_;  ///< By transport number.
+};
+
+}  // namespace rtcimp
+
+#endif  // WYL_MEDIAEXT_RSFEC_ARRIVALFILTER_H_
