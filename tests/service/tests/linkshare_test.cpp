@@ -77,6 +77,13 @@ TEST_F(LinkCapacityTest, AFullWayCarriesWhatComesOut) {
   EXPECT_EQ(capacity_.value(), kbps(800));
 }
 
+TEST_F(LinkCapacityTest, ALongerWayIsFullOnlyAtFirst) {
+  for (int i = 0; i < 5; ++i) passTenth(kbps(400), TimeDelta::Zero());
+  for (int i = 0; i < 60; ++i) passTenth(kbps(400), TimeDelta::Millis(200));
+  capacity_.onRate(kbps(3000));
+  EXPECT_EQ(capacity_.value(), kbps(3000));
+}
+
 TEST_F(LinkCapacityTest, OverwhelmingLossesNeedNoQueue) {
   for (int i = 0; i < 5; ++i) passTenth(kbps(400), TimeDelta::Zero());
   passTenth(kbps(400), TimeDelta::Zero(), /*isOverrun=*/true);
