@@ -14,9 +14,9 @@ using wyltest::SimulatedLink;
 
 using Factory = std::unique_ptr<webrtc::NetworkControllerFactoryInterface>;
 
-Factory kits(TimeDelta pacerDelay = TimeDelta::Zero()) {
+Factory kits() {
   static rtcimp::LinkNews news;
-  return rtcimp::CreateLossControllerFactory([pacerDelay] { return pacerDelay; }, news);
+  return rtcimp::CreateLossControllerFactory([] { return TimeDelta::Zero(); }, news);
 }
 Factory bareEngines() { return std::make_unique<webrtc::GoogCcNetworkControllerFactory>(); }
 
@@ -166,9 +166,13 @@ TEST(LossControllerTest, WhileOnlyVoicesAreSentNothingAsksForLess) {
 }
 
 TEST(LossControllerTest, ThePacerKeepsUpWithTheEncoders) {
-  const auto now = webrtc::Timestamp::Seconds(1000);
-  const auto pace = [now](TimeDelta pacerDelay) {
-    const auto controller = makeController(now, kits(pacerDelay));
+  rtcimp::LinkNews news;
+  TimeDelta pacerDelay = TimeDelta::Zero();
+  auto now = webrtc::Timestamp::Seconds(1000);
+  const auto controller = makeController(now, rtcimp::CreateLossControllerFactory([&] { return pacerDelay; }, news));
+  const auto pace = [&](TimeDelta delay) {
+    pacerDelay = delay;
+    now += TimeDelta::Millis(25);
     return controller->OnProcessInterval({.at_time = now}).pacer_config.value().data_rate().kbps<double>();
   };
   EXPECT_NEAR(pace(TimeDelta::Zero()), 2500, 1);

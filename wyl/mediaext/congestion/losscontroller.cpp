@@ -108,6 +108,7 @@ class LossController : public webrtc::NetworkControllerInterface {
   }
   NetworkControlUpdate OnProcessInterval(webrtc::ProcessInterval message) override {
     NetworkControlUpdate update = engine_->OnProcessInterval(message);
+    if (!update.pacer_config) update.pacer_config = pacer_;  // What waits in the pacer changes all the time.
     probe(update, message.at_time);
     return adapt(update, message.at_time);
   }
@@ -190,7 +191,10 @@ class LossController : public webrtc::NetworkControllerInterface {
  private:
   NetworkControlUpdate adapt(NetworkControlUpdate update, Timestamp now) {
     if (update.target_rate) target_ = update.target_rate;
-    if (update.pacer_config) keepUpWithEncoders(*update.pacer_config);
+    if (update.pacer_config) {
+      pacer_ = update.pacer_config;
+      keepUpWithEncoders(*update.pacer_config);
+    }
     if (target_) std::erase_if(update.probe_cluster_configs, [this](const auto& probe) { return isTooLow(probe); });
     if (!isInformed_ || !target_) return update;
     if (flow_.losses().isRunning()) update.probe_cluster_configs.clear();
@@ -282,6 +286,7 @@ class LossController : public webrtc::NetworkControllerInterface {
   DataRate beforeNarrow_ = DataRate::Zero();
   Prober prober_;
   absl::optional<webrtc::TargetTransferRate> target_;
+  absl::optional<webrtc::PacerConfig> pacer_;  // As the engine wants it.
   double toldLoss_ = 0;
 };
 
