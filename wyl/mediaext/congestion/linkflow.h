@@ -54,7 +54,9 @@ class LinkFlow {
   LossTrial::Finding judge();
   webrtc::DataRate usualRate() const;
   Rates ratesUntil(std::map<int64_t, Packet>::const_iterator last) const;
-  webrtc::TimeDelta waitOf(const Packet& packet) const { return packet.received - packet.sent - shortest_ - overtaken_; }
+  webrtc::TimeDelta waitOf(const Packet& packet) const {
+    return packet.received - packet.sent - shortest_ - overtaken_;
+  }
 
   std::map<int64_t, Packet> packets_;                               ///< The last ones, by number.
   int64_t judged_ = 0, forgotten_ = 0;                              ///< The last numbers of those.
