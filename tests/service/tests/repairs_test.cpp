@@ -162,8 +162,10 @@ TEST_F(RepairsTest, APictureThatFillsALinkAndDoesNotGetSmallerEndsThere) {
   uint64_t handedOn = 0;
   int dropped = 0;  // In a row.
   EXPECT_TRUE(comesTrue([&] {
-    const RtpPacket::Header header = {.type = kPicture, .number = ++number, .time = 3000u * number, .ssrc = kStream};
-    anna.send(RtpPacket(header, std::string(1000, 'x')).bytes());
+    for (int i = 0; i < 3; ++i) {
+      const RtpPacket::Header header = {.type = kPicture, .number = ++number, .time = 3000u * number, .ssrc = kStream};
+      anna.send(RtpPacket(header, std::string(1000, 'x')).bytes());
+    }
     const std::vector<RtpPacket> arrived = bob.media.all([](const RtpPacket&) { return true; });
     for (; reported < arrived.size(); ++reported) {
       feedback.add(*arrived[reported].transportNumber(), TransportFeedback::Clock::now());
