@@ -26,7 +26,7 @@ void LinkCapacity::onRate(webrtc::DataRate rate) {
   if (!isFull_) value_ = std::max(value_, rate);
 }
 
-void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun) {
+void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun, bool hasNarrowed) {
   const webrtc::Timestamp now = report.feedback_time;
   TimeDelta way = TimeDelta::PlusInfinity();
   bool isWhole = true;
@@ -39,8 +39,9 @@ void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool
   if (!way.IsFinite()) return;
   if (std::max(way - shortestWay_, shortestWay_ - way) > kOtherClock) shortestWay_ = way;
   shortestWay_ = std::min(way, shortestWay_ + (isFull_ && isWhole ? (way - shortestWay_) * kLonger : kDrift));
-  if (way - shortestWay_ < kQueue) hadNoQueue_ = now;
-  isFull_ = isOverrun || now - hadNoQueue_ > kKeyFrame;
+  const bool hasQueue = way - shortestWay_ >= kQueue;
+  if (!hasQueue) hadNoQueue_ = now;
+  isFull_ = isOverrun || (hasQueue && hasNarrowed) || now - hadNoQueue_ > kKeyFrame;
   fullSince_ = isFull_ ? std::min(fullSince_, now) : webrtc::Timestamp::PlusInfinity();
   if (!isFull_) return;
   wasFull_ = now;
