@@ -13,8 +13,8 @@ constexpr double kProofOfMore = 8, kProof = 4;
 constexpr double kUsual = 0.01;  ///< Nobody asks for the reason of so few losses.
 constexpr double kMore = 0.1;    ///< Beyond the usual ones.
 constexpr double kSurely = 0.7;  ///< Of the losses at the beginning: it had to be a bad moment to be noticed.
-constexpr double kRemains =
-    0.25;  ///< Of these, on a narrow link that gets less than it carries: its queue may be short.
+/// Of these, on a narrow link that gets less than it carries: its queue may be short.
+constexpr double kRemains = 0.25;
 constexpr webrtc::TimeDelta kPatience = webrtc::TimeDelta::Seconds(3);
 
 constexpr double kFewPackets = 30, kPacketsOfLate = 100, kManyPackets = 500;

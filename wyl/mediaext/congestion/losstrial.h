@@ -41,9 +41,8 @@ class LossTrial {
 
   int lostInARow_ = 0;
   Share loss_, lostSinceTrial_;
-  Share noise_,
-      lostByNoise_;      ///< Once it was found: of packets that get lost together, the first counts in the former.
-  double evidence_ = 0;  ///< That it is more than usual, and in a trial that this is noise. A logarithm.
+  Share noise_, lostByNoise_;    ///< Since it was found. Of packets that get lost together, `noise_` counts the first.
+  double evidence_ = 0;          ///< That it is more than usual, and in a trial that this is noise. A logarithm.
   Share recent_, lostOfRecent_;  ///< The same since there is any evidence.
   double suspect_ = 0;           ///< The share that the trial is about.
   bool isRunning_ = false;
