@@ -17,7 +17,7 @@ constexpr TimeDelta kRemembered = TimeDelta::Millis(350);
 /// Shorter waits are no queue, and longer ones a full one.
 constexpr TimeDelta kQueue = TimeDelta::Millis(30), kFullQueue = TimeDelta::Millis(100);
 
-/// Rates are told of so long a time, some pictures, and of no fewer packets.
+/// Rates are told of so long a time, some pictures, and of at least so many packets.
 constexpr TimeDelta kOfLate = TimeDelta::Millis(100);
 constexpr int kPacketsOfLate = 12;
 
