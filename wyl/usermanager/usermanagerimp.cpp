@@ -224,8 +224,11 @@ void UserManagerImp::forget(const User& user) {
 void UserManagerImp::HandleUserMsg(const room_pdu::UserMsg& body, const User& sender) {
   if (!maySpeakFor(body.node_id(), sender)) return;
   const User& user = findByNodeId(static_cast<uint32_t>(body.node_id()));
-  if (&user != &self_) return HandleUserLeave(body.reason(), user.userId);
-  if (sender.nodeId == RoomServices::kServer) owner_.KickoutByServer(body.reason());
+  const bool isFromService = sender.nodeId == RoomServices::kServer;
+  if (isFromService && (&user == &self_ || body.opt() == room_pdu::server_kickoff)) {
+    return owner_.KickoutByServer(body.reason());
+  }
+  if (&user != &self_) HandleUserLeave(body.reason(), user.userId);
 }
 
 void UserManagerImp::HandleUserIndiction(const room_pdu::UserIndiction& body, const User& sender) {
