@@ -224,10 +224,11 @@ TEST_F(UserManagerTest, OnlyTheServiceAndParticipantsByCommandRemoveTheOwnUser) 
   command.set_body(toBytes(userMsg(3, room_pdu::kickoff, 4)));
   room_.receive(users_, room_pdu::USER_INDICTION, 2, command);
   room_.receive(users_, room_pdu::USER_INDICTION, 99, command);
+  room_.receive(users_, room_pdu::USER_INDICTION, 0, command);
   command.set_body(toBytes(userMsg(3, room_pdu::leave, 5)));
   room_.receive(users_, room_pdu::USER_INDICTION, 2, command);
 
-  EXPECT_THAT(room_.removals, ElementsAre("service 1", "service 2", "service 2", "user ben 4"));
+  EXPECT_THAT(room_.removals, ElementsAre("service 1", "service 2", "service 2", "user ben 4", "user cleo 4"));
   EXPECT_TRUE(users_.hasUser("ben"));
   EXPECT_TRUE(users_.hasUser("cleo")) << "The service says this to whom it removes, whoever is named.";
 }

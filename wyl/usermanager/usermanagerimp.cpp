@@ -234,7 +234,10 @@ void UserManagerImp::HandleUserMsg(const room_pdu::UserMsg& body, const User& se
 void UserManagerImp::HandleUserIndiction(const room_pdu::UserIndiction& body, const User& sender) {
   room_pdu::UserMsg command;
   if (body.type() != room_pdu::USER_MSG || !parseBody(body.body(), &command)) return;
-  if (command.opt() == room_pdu::kickoff) owner_.KickoutByOthers(command.reason(), sender.userId);
+  if (command.opt() != room_pdu::kickoff) return;
+  const bool isFromService = sender.nodeId == RoomServices::kServer;
+  const User& from = isFromService ? findByNodeId(static_cast<uint32_t>(body.operator_id())) : sender;
+  owner_.KickoutByOthers(command.reason(), from.userId);
 }
 
 void UserManagerImp::HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body, const User& sender) {
