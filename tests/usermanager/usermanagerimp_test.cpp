@@ -328,6 +328,18 @@ TEST_F(UserManagerTest, OwnDataMayBeSentAgainAfterAFailure) {
   EXPECT_THAT(room_.sent, SizeIs(1));
 }
 
+TEST_F(UserManagerTest, TellsTheOwnDataWithEachJoin) {
+  room_.onSdkThread([this] { users_.SetSelf({.userId = "anna", .userData = "data", .nodeId = 1}); });
+  join();
+  join();
+  ASSERT_THAT(room_.sent, SizeIs(2));
+  room_pdu::UpdateUserDataMsg told;
+  ASSERT_EQ(room_.sent.back().type, room_pdu::UPDATE_USER_DATA_MSG);
+  ASSERT_TRUE(parseCompleteBody(room_.sent.back().body, &told));
+  EXPECT_EQ(told.node_id(), 1);
+  EXPECT_EQ(told.user_data(), "data");
+}
+
 TEST_F(UserManagerTest, DevicesChangeTheirOwnFlagsOnly) {
   joinOthers();
   constexpr UserStatus kAll = {~0u}, kNone = {0};

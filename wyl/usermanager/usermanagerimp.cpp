@@ -96,13 +96,17 @@ int UserManagerImp::updateSelfUserData(const std::string& userData) {
     WYL_RETURN_IF_FAILED(InputStringArgValid(userData));
     if (userData == self_.userData) return WYL_Error_Operation_Completed;
 
-    room_pdu::UpdateUserDataMsg message;
-    message.set_node_id(static_cast<int32_t>(self_.nodeId));
-    message.set_user_data(userData);
-    const int result = room_.SendData(room_pdu::UPDATE_USER_DATA_MSG, RoomServices::kServer, message);
+    const int result = room_.SendData(room_pdu::UPDATE_USER_DATA_MSG, RoomServices::kServer, ownData(userData));
     if (result == WYL_Success) self_.userData = userData;
     return result;
   });
+}
+
+room_pdu::UpdateUserDataMsg UserManagerImp::ownData(const std::string& userData) const {
+  room_pdu::UpdateUserDataMsg message;
+  message.set_node_id(static_cast<int32_t>(self_.nodeId));
+  message.set_user_data(userData);
+  return message;
 }
 
 int UserManagerImp::updateSelfUserStatus(const UserStatus& status) {
@@ -124,6 +128,8 @@ int UserManagerImp::getParticipants(uint32_t begin, uint32_t& count, std::vector
 }
 
 void UserManagerImp::onJoined(bool /*isReturn*/) {
+  // A service need not hand on what the request to join has said.
+  if (!self_.userData.empty()) room_.tellServer(room_pdu::UPDATE_USER_DATA_MSG, ownData(self_.userData));
   if (!missing_.empty()) reportMissingAfter(kTimeToReturn, timeToReturn_);
   if (std::exchange(isJoined_, true)) return;
   for (const auto& [id, user] : participants_) announce(&IListener::onUserJoinNotify, user);

@@ -89,6 +89,8 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   /// Renames a user once `tell` has told the room, which it answers with 0.
   int rename(const std::string& userId, const std::string& newName, rtc::FunctionView<int(const User& renamed)> tell);
 
+  room_pdu::UpdateUserDataMsg ownData(const std::string& userData) const;
+
   /// Replaces the record with that id.
   void store(const User& user);
 
