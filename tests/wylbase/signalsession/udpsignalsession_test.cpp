@@ -171,6 +171,18 @@ TEST_F(UDPSignalSessionTest, GivesUpWithoutAnAnswerAndHandsBackWhatIsLeft) {
   EXPECT_THAT(with([](UDPSignalSession& session) { return session.DisConnect(); }), ElementsAre("one", "two"));
 }
 
+TEST_F(UDPSignalSessionTest, AServerMayWantANewConnection) {
+  connect();
+  EXPECT_EQ(nextState(), open);
+  exchange();
+  server_.send({0, 0, 0, 1, 2});
+  EXPECT_EQ(nextState(), reconnecting);
+  Clock::skip(3000);
+  EXPECT_EQ(nextState(), open);
+  exchange();
+  EXPECT_EQ(server_.clients(), 2u);
+}
+
 TEST_F(UDPSignalSessionTest, AServerMayRefuseTheSession) {
   connect();
   EXPECT_EQ(nextState(), open);

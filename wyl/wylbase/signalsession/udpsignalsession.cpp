@@ -12,6 +12,9 @@ namespace {
 constexpr int kStep = 1;  // Timer.
 constexpr size_t kMostUnconfirmed = 1 << 20;
 
+/// What a server sends that does not know the connection.
+bool asksForNewConnection(std::string_view pdu) { return pdu.size() >= 5 && pdu[3] == 1 && pdu[4] == 2; }
+
 }  // namespace
 
 int UDPSignalSession::Connect(const std::string& addr, int port) {
@@ -78,6 +81,7 @@ void UDPSignalSession::onReceived(std::string_view body) {
   const auto packet = parsePacket(body);
   if (packet && packet->type() == room_pdu::PONG) return;
   if (packet && packet->type() == room_pdu::OPEN_REP) return HandleOpenResponse(packet->body());
+  if (asksForNewConnection(body)) return reconnectAfter(pause_);
   listener_.OnReceive(body);
 }
 

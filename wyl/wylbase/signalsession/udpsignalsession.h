@@ -38,7 +38,7 @@ class UDPSignalSession final : private rtcbase::SignalTransport::Owner {
 
   /// How often it tries again without ever getting an answer; 0 or less for as long as it takes.
   void SetReconnectMaxTimes(int times) { reconnectMaxTimes_ = times; }
-  /// The pause after a look-up has failed; 3 s unless set.
+  /// The pause after a look-up has failed, or the server wants a new connection; 3 s unless set.
   void SetReconnectTimeout(int ms) { pause_ = ms; }
 
   int Connect(const std::string& addr, int port);
