@@ -19,6 +19,7 @@
 #include "wyl/iwylengine.h"
 #include "wyl/pdu/statistic.pb.h"
 #include "wyl/resultcode.h"
+#include "wyl/roomoption.h"
 
 namespace {
 
@@ -111,6 +112,22 @@ TEST_F(StatisticsTest, SayWhatABadLinkDoes) {
   waitFor("a lost connection", [&] { return anna.room->getRoomStats().bps_sent == 0; });
   EXPECT_EQ(anna.room->getMediaStats("anna").bps_sent, 0);
   EXPECT_EQ(anna.room->getTotalAudioStats().bps_sent, 0);
+  IWYLEngine::Instance()->release();
+}
+
+TEST_F(StatisticsTest, NameTheCodecThatWasChosenForVoices) {
+  logStatistics();
+  wyltest::Participant anna("lobby", "anna");
+  const auto speaksWith = [&](const std::string& codec) {
+    ASSERT_EQ(IMAudio::getAudio(anna.room)->openMicrophone(), WYL_Success);
+    waitFor(codec, [&] { return anna.room->getMediaStats("anna").codec_name == codec; });
+    ASSERT_EQ(IMAudio::getAudio(anna.room)->closeMicrophone(), WYL_Success);
+  };
+  anna.room->setOption(qelv::wyl::ro_audio_codec, "PCMU");
+  join(anna);
+  speaksWith("PCMU");
+  anna.room->setOption(qelv::wyl::ro_audio_codec, "opus");
+  speaksWith("opus");
   IWYLEngine::Instance()->release();
 }
 

@@ -342,6 +342,8 @@ void RoomImp::applyOption(int option) {
     case qelv::wyl::ro_reconnect_times:
     case qelv::wyl::ro_reconnect_timeout:
       return entry_.applyReconnectOptions();
+    case qelv::wyl::ro_audio_codec:
+      return media_.setAudioCodec(options_.getOption(option));
     case qelv::wyl::ro_sound_processing:
       if (!absl::EqualsIgnoreCase(options_.getOption(option), "audio_options")) return;
       return streams().sound().enableAudioOptions();

@@ -40,6 +40,7 @@ class RoomMedia final : private ConnectionSink {
 
   void HandleCandidateMsg(const room_pdu::CandidateMsg& body);
 
+  void setAudioCodec(const std::string& codec) { session_.setAudioCodec(codec); }
   int refreshNetwork() { return session_.refreshNetwork(); }
 
   Streams& streams() { return session_; }

@@ -36,6 +36,9 @@ class McuStreamSession final : public RoomPartLife, public Streams, private Medi
   /// Ends all media. Calls that wait for a result have it then, and nobody is told anything more.
   void uninitlize();
 
+  /// For what is published or subscribed from now on.
+  void setAudioCodec(const std::string& codec) { connection_.setAudioCodec(codec); }
+
   /// For a change of network: looks for another way to the same server.
   int refreshNetwork() { return connection_.refreshNetwork(); }
   StreamState getState() const { return connection_.getState(); }

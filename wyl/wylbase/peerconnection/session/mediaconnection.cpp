@@ -77,12 +77,15 @@ int resultOf(StreamOptSetSessionDescriptionObserver& observer) {
 
 void MediaConnection::setParams(const Params& params) {
   params_ = params;
-  for (std::string* const name : {&params_.icePriorityProtocol, &params_.audiocodec}) absl::AsciiStrToLower(name);
+  absl::AsciiStrToLower(&params_.icePriorityProtocol);
+  setAudioCodec(params.audiocodec);
   setVideoCodec(params.videocodec);
   WYL_LOG_OF(this, INFO) << "finger_print =" << params.finger_print << ",iceUfrag =" << params.iceUfrag
                          << ",setup =" << params.setup << ",icePriorityProtocol =" << params.icePriorityProtocol
                          << ",audiocodec =" << params.audiocodec;
 }
+
+void MediaConnection::setAudioCodec(const std::string& codec) { params_.audiocodec = absl::AsciiStrToLower(codec); }
 
 void MediaConnection::setVideoCodec(const std::string& codec) { videoCodec_ = absl::AsciiStrToLower(codec); }
 

@@ -62,7 +62,8 @@ class MediaConnection final : private webrtc::PeerConnectionObserver {
   ~MediaConnection() override { close(); }
 
   void setParams(const Params& params);
-  /// By its name in descriptions, in any case. One codec serves all video.
+  // By their names in descriptions, in any case, from the next exchange on. One codec serves all video.
+  void setAudioCodec(const std::string& codec);
   void setVideoCodec(const std::string& codec);
 
   /// Makes a connection, which takes tracks and begins with the first exchange. The server's answer is an empty one,
