@@ -143,7 +143,8 @@ class WYL_API IRoom {
   virtual int getOption(int option, void* value) = 0;
   virtual std::string getOption(int option) = 0;
 
-  /// Sends the statistics that were kept for this moment, if the service wants them kept.
+  /// Sends the statistics that were kept for this moment, if the service wants them kept. `WYL_Error_General` when it
+  /// wants no statistics any more.
   virtual int SendMeiaDataOnce() = 0;
 
   /// Hands a line of the application's log to the service, if that wants lines of this level. `time` in seconds since

@@ -14,7 +14,7 @@ WYL_API extern const int WYL_Success;              /* 0 */
 WYL_API extern const int WYL_Error_NoNativeobject; /* 999: a wrapper object has no native object behind it */
 
 /* Raised by the kit. */
-WYL_API extern const int WYL_Error_General;                    /* 1000: of boards, drawings and pictures */
+WYL_API extern const int WYL_Error_General;                    /* 1000: of boards, drawings, pictures, reports */
 WYL_API extern const int WYL_Failture;                         /* 1001 */
 WYL_API extern const int WYL_Error_Not_Initialized;            /* 1002 */
 WYL_API extern const int WYL_Error_Already_Initialized;        /* 1003 */

@@ -190,6 +190,13 @@ TEST_F(ReportedStatisticsTest, GoToAServiceThatWantsThem) {
     lastNumber = sound.seq_num();
     ++sounds;
   }
+
+  EXPECT_EQ(anna.room->SendMeiaDataOnce(), WYL_Success);
+  anna.room->leave(0);
+  service_.rest().answer("/sdk/config/serverinfo", 200,
+                         R"({"ret": 0, "room_server": {"uri": ")" + service_.roomAddress() + "\"}}");
+  join(anna);
+  EXPECT_EQ(anna.room->SendMeiaDataOnce(), WYL_Error_General) << "it wants no more";
   IWYLEngine::Instance()->release();
 }
 

@@ -28,7 +28,7 @@ void RoomReports::addLogLine(std::string text, int level, int64_t time) {
 
 int RoomReports::sendStatistics() {
   if (!statisticSession_) return WYL_Success;
-  if (!host_.serverConfig().statistics) return WYL_Error_UnExpected;
+  if (!host_.serverConfig().statistics) return WYL_Error_General;
   statistics_->sendKept();
   return WYL_Success;
 }
