@@ -381,8 +381,8 @@ NSInteger enter(WYLRoomParts& parts, const Join& join) {
 
 // Statistics and options.
 
-- (void)enableStats:(BOOL)isEnabled {
-  if (self.native) self.native->enableStats(isEnabled);
+- (NSInteger)enableStats:(BOOL)isEnabled {
+  return self.native ? self.native->enableStats(isEnabled) : WYL_Error_NoNativeobject;
 }
 - (WYLRoomStats*)getRoomStats {
   return self.native ? toObjC<WYLRoomStats>(self.native->getRoomStats()) : nil;

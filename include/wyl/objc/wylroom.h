@@ -114,7 +114,7 @@ WYL_API
 - (NSInteger)updateAppData:(NSString*)key value:(NSString*)value;
 
 /// Begins and ends to measure, through all stays in the room. Without it, the statistics are empty.
-- (void)enableStats:(BOOL)isEnabled;
+- (NSInteger)enableStats:(BOOL)isEnabled;
 - (WYLRoomStats*)getRoomStats;
 /// What is sent or received of a camera or a screen, by its device id, or of somebody's microphone, by his user id.
 - (WYLMediaStats*)getMediaStats:(NSString*)deviceId;

@@ -228,6 +228,7 @@ TEST_F(WYLRoomTest, AnswersWhenItHasEnded) {
   EXPECT_EQ([[WYLEngine instance].rooms count], 0u);
   EXPECT_EQ([room_ joinWithUser:anna() delegate:nil], WYL_Error_NoNativeobject);
   EXPECT_EQ([room_ leave:0], WYL_Error_NoNativeobject);
+  EXPECT_EQ([room_ enableStats:YES], WYL_Error_NoNativeobject);
   EXPECT_EQ([room_ getRoomInfo], nil);
   EXPECT_EQ([chat sendPublicMessage:@"?"], WYL_Error_NoNativeobject);
   EXPECT_EQ([[WYLChat getChat:room_] sendPublicMessage:@"?"], WYL_Error_NoNativeobject);
@@ -255,7 +256,7 @@ TEST_F(WYLRoomTest, IsOneForAllWhoMakeIt) {
 }
 
 TEST_F(WYLRoomTest, GivesStatistics) {
-  [room_ enableStats:YES];
+  EXPECT_EQ([room_ enableStats:YES], WYL_Success);
   EXPECT_TRUE(runLoopUntil([&] { return [room_ getRoomStats].bytes_sent > 0; }));
   EXPECT_TRUE([[room_ getRoomStats].transport_type isEqual:@"udp"]);
   EXPECT_TRUE([[room_ getMediaStats:@"nobody"].codec_name isEqual:@""]);
