@@ -40,9 +40,9 @@ struct WYL_API ScreenWindow : VideoDevice {
 };
 
 struct WYL_API AudioParams {
-  uint32_t channel = 0;
-  uint32_t sampleRate = 0;
-  uint32_t bitrate = 0;
+  uint32_t channel = 1;
+  uint32_t sampleRate = 44100;
+  uint32_t bitrate = 96000;
 };
 
 WYL_API std::string toString(DeviceStatus status);
