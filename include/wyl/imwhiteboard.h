@@ -140,7 +140,7 @@ class WYL_API IMWhiteboard : public IModule {
   /// any other value it is 5000.
   virtual int setBackground(const std::string& boardId, const std::string& filePath, uint32_t timeout) = 0;
 
-  // These change only what the lists say here; `updateBoard` tells everybody.
+  // These change only what the lists say here; `updateBoard` tells everybody, and `shareBoard` the colour.
 
   /// `WYL_Failture` for a board that is not there.
   virtual int setBackground(const std::string& boardId, uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha) = 0;

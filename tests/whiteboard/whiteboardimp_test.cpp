@@ -162,12 +162,15 @@ TEST_F(WhiteboardTest, OnlyItsOwnerRemovesSharesAndClosesABoard) {
   Whiteboard news = board("plan");
   news.title = "better";
   receive(kCarl, "carl", BoardOperation::update, news);
-  receive(kBob, "bob", BoardOperation::share, board("plan"));
+  Whiteboard painted = board("plan");
+  painted.color = {1, 2, 3};  // That he has chosen since he announced it.
+  receive(kBob, "bob", BoardOperation::share, painted);
   EXPECT_THAT(events(), ElementsAre("told update better", "told share better"));
   std::vector<Whiteboard> shared;
   whiteboard_.getSharedBoardList(shared);
   ASSERT_EQ(shared.size(), 1u);
   EXPECT_EQ(shared[0].title, "better");
+  EXPECT_EQ(shared[0].color, painted.color);
   EXPECT_EQ(shared[0].ownerId, "bob");
   EXPECT_EQ(shared[0].displayWidth, 800u);
 

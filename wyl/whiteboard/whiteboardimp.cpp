@@ -408,6 +408,8 @@ void WhiteboardImp::HandleBoard(const room_pdu::UpdateBoardMsg& message, const U
       board.isRemoved = true;
       return notify(&IListener::onRemoveBoardNotify, record.boardId);
     case BoardOperation::share:
+      // Its owner may have chosen another one since he announced the board, which nothing else tells.
+      if (!board.isShared && !board.hasNews) board.record.color = record.color;
       board.isShared = board.isKnownAsShared = true;
       board.isRepeatedShare = true;
       return notify(&IListener::onShareBoardNotify, shown(board));
