@@ -118,7 +118,10 @@ void AnnotationCapture::setDisplayRect(int32_t left, int32_t top, int32_t right,
 
 int AnnotationCapture::start() {
   return drawings_.onWorkThread([&]() -> int {
-    if (boardId_.empty() && !hasPlace_) return WYL_Error_Wrong_Status;
+    if (boardId_.empty() && !hasPlace_) {
+      WYL_LOG_OF(this, ERROR) << "Please set annotation window/desktop first.";
+      return WYL_Error_Wrong_Status;
+    }
     if (std::exchange(isStarted_, true)) return WYL_Success;
     tool_ = AnnotationToolType::mouse;
     style_ = {.width = 2, .line = {.r = 255, .a = 255}, .fill = {.r = 255}};
@@ -141,10 +144,15 @@ void AnnotationCapture::layDown() {
 
 Drawing* AnnotationCapture::drawing() { return boardId_.empty() ? &screen_ : drawings_.find(boardId_); }
 
+bool AnnotationCapture::isStarted() const {
+  if (!isStarted_) WYL_LOG_OF(this, WARNING) << "Annotation is not started, please call start function first.";
+  return isStarted_;
+}
+
 template <typename Call>
 int AnnotationCapture::onDrawing(Call&& call) {
   return drawings_.inWorkingRoom([&]() -> int {
-    if (!isStarted_) return WYL_Error_Wrong_Status;
+    if (!isStarted()) return WYL_Error_Wrong_Status;
     Drawing* const place = drawing();
     return place ? call(*place) : kBoardFailure;
   });
@@ -164,7 +172,7 @@ int AnnotationCapture::setCurrentType(AnnotationToolType type) {
 template <typename Change>
 int AnnotationCapture::changeStyle(Change&& change) {
   return drawings_.onWorkThread([&]() -> int {
-    if (!isStarted_) return WYL_Error_Wrong_Status;
+    if (!isStarted()) return WYL_Error_Wrong_Status;
     change(style_);
     return WYL_Success;
   });

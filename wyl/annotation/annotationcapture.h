@@ -75,6 +75,9 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
  private:
   void OnDestroy(qelv::wyl::DestroyNotify* render) override;
 
+  /// The log tells when it is not.
+  bool isStarted() const;
+
   /// The body of a call that needs a place to draw on: `call` gets it, in a joined room.
   template <typename Call>
   int onDrawing(Call&& call);
