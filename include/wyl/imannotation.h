@@ -120,7 +120,7 @@ class WYL_API IMAnnotation : public IModule {
   virtual int MoveTo(int32_t x, int32_t y) = 0;
   virtual int TouchUp(int32_t x, int32_t y) = 0;
 
-  // On whiteboards only: `WYL_Error_General` elsewhere.
+  // On whiteboards only: `WYL_Error_General` elsewhere. Also for a hand that is not started.
 
   virtual int undo() = 0;
   virtual int redo() = 0;

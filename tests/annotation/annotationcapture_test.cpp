@@ -82,6 +82,7 @@ TEST_F(AnnotationCaptureTest, DrawsOnBoards) {
   EXPECT_EQ(listed(hand_).size(), 2);
   hand_->MoveTo(2, 3);
   EXPECT_THAT(listed(hand_), IsEmpty());
+  hand_->stop();
   EXPECT_EQ(hand_->undo(), WYL_Success);
   EXPECT_EQ(listed(hand_).size(), 2);
 }

@@ -255,11 +255,13 @@ void AnnotationCapture::follow(tagPoint point) {
 }
 
 int AnnotationCapture::undo() {
-  return onDrawing([](Drawing& drawing) { return drawing.undo(); });
+  const std::string boardId = getBoardId();
+  return boardId.empty() ? kBoardFailure : drawings_.undo(boardId);
 }
 
 int AnnotationCapture::redo() {
-  return onDrawing([](Drawing& drawing) { return drawing.redo(); });
+  const std::string boardId = getBoardId();
+  return boardId.empty() ? kBoardFailure : drawings_.redo(boardId);
 }
 
 int AnnotationCapture::clear(ClearType type) {

@@ -58,8 +58,8 @@ class AnnotationImp final : public Drawing {
   int remove(const std::string& annotationId);
   int eraseAt(tagPoint from, tagPoint to) override;
   void removeHighlight() override;
-  int undo() override;
-  int redo() override;
+  int undo();
+  int redo();
   int clear();
 
   void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, surface_, jsons); }

@@ -29,8 +29,6 @@ class Drawing {
   virtual int eraseAt(tagPoint from, tagPoint to) = 0;
   /// The mark of the own user, if there is one.
   virtual void removeHighlight() = 0;
-  virtual int undo() = 0;
-  virtual int redo() = 0;
 
   /// Adds the texts of everything that is to be seen.
   virtual void getAnnotationList(std::vector<std::string>& jsons) const = 0;

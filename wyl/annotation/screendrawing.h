@@ -25,8 +25,6 @@ class ScreenDrawing final : public Drawing {
   int addImage(const std::string& /*file*/) override { return kBoardFailure; }
   int eraseAt(tagPoint from, tagPoint to) override;
   void removeHighlight() override;
-  int undo() override { return kBoardFailure; }
-  int redo() override { return kBoardFailure; }
   void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, surface_, jsons); }
 
   ObjectHistory& history() { return history_; }
