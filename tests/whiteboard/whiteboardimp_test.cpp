@@ -250,6 +250,20 @@ TEST_F(WhiteboardTest, TheOthersHearOfABoardThatTakesThePlaceOfAnEarlierOne) {
   EXPECT_THAT(events(), ElementsAre("drawings of bob on plan"));
 }
 
+TEST_F(WhiteboardTest, ABoardThatItsOwnerMakesAnewIsAsHeSays) {
+  Whiteboard anew = board("plan");
+  anew.title = "new";
+  anew.width = 1600;
+  join();
+  receive(kBob, "bob", BoardOperation::add, anew);
+  receive(kBob, "bob", BoardOperation::add, board("plan"));  // At first, the service repeats what was said before.
+  EXPECT_THAT(events(), ElementsAre("told add new", "told add new"));
+  wyltest::Clock::skip(1'100);
+  receive(kBob, "bob", BoardOperation::add, board("plan"));
+  EXPECT_THAT(events(), ElementsAre("told add plan"));
+  EXPECT_EQ(boards()[0].displayWidth, 800u);
+}
+
 TEST_F(WhiteboardTest, AnswersWhatIsWrong) {
   join();
   EXPECT_EQ(whiteboard_.createBoard(board("")), WYL_Error_Invalid_Arg);

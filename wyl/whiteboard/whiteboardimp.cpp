@@ -280,6 +280,16 @@ void WhiteboardImp::takeRecord(Board& board, Whiteboard record) {
   allowDrawing(board.record);
 }
 
+/// How it is shown here is nobody else's business.
+void WhiteboardImp::takeOthersRecord(Board& board, Whiteboard record) {
+  record.displayWidth = board.record.displayWidth;
+  record.displayHeight = board.record.displayHeight;
+  record.winId = board.record.winId;
+  record.parentId = board.record.parentId;
+  record.toolbar = board.record.toolbar;
+  takeRecord(board, std::move(record));
+}
+
 void WhiteboardImp::allowDrawing(const Whiteboard& record) {
   const tagRect display = {0, 0, toCoordinate(record.displayWidth), toCoordinate(record.displayHeight)};
   drawings_.addAnnotationModule(
@@ -439,6 +449,8 @@ void WhiteboardImp::onAdded(const Whiteboard& record) {
       return tellRoom();
     }
     board->isAnnounced = board->isRepeatedAdd = true;
+  } else if (hasCaughtUp_ && !board->hasNews) {
+    takeOthersRecord(*board, record);
   }
   board->isKnown = true;
   notify(&IListener::onCreateBoardNotify, shown(*board));
@@ -459,13 +471,7 @@ void WhiteboardImp::onUpdated(Whiteboard record) {
   if (!board) return notify(&IListener::onUpdateBoardNotify, shown({.record = std::move(record)}));
   if (board->isRemoved || board->hasNews) return;  // The own news come later, for everybody.
   const Whiteboard known = board->record;
-  // How it is shown here is nobody else's business.
-  record.displayWidth = known.displayWidth;
-  record.displayHeight = known.displayHeight;
-  record.winId = known.winId;
-  record.parentId = known.parentId;
-  record.toolbar = known.toolbar;
-  takeRecord(*board, std::move(record));
+  takeOthersRecord(*board, std::move(record));
   if (board->record == known) return;
   board->isDisputed = true;
   tasks_.postDelayed(kLastWord, getWorkThread(), kPause, [this] { settleDisputes(); });

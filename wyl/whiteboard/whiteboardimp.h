@@ -88,6 +88,7 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
 
   Board& add(const Whiteboard& record);
   void takeRecord(Board& board, Whiteboard record);
+  void takeOthersRecord(Board& board, Whiteboard record);
   void allowDrawing(const Whiteboard& record);
 
   void uploadFirstBackground(Board& board);
