@@ -102,9 +102,11 @@ class AnnotationInternalImpTest : public testing::Test, private qelv::wyl::IMAnn
   wyltest::FakeImages images_;
   AnnotationInternalImp module_{room_, images_};
   room_pdu::UpdateAnnotationMsg last_;  // Sent.
+  AnnotationObjectPtr added_;           // By others.
 
  private:
   void onAnnotationAddNotify(const std::string&, const AnnotationObjectPtr& object) override {
+    added_ = object;
     heard_.push_back("object " + object->name());
   }
   void onAnnotationAddNotify(const std::string& boardId, const std::string& json) override {
@@ -152,6 +154,15 @@ TEST_F(AnnotationInternalImpTest, TellsTheOthersWhatTheOwnUserDoes) {
   EXPECT_EQ(module_.undo("board"), WYL_Success);
   EXPECT_THAT(sent(), ElementsAre("2 17 "));
   EXPECT_THAT(listed(), IsEmpty());
+}
+
+TEST_F(AnnotationInternalImpTest, DrawsOnceMoreWhatSomebodyElseHasDrawn) {
+  receive(line("1"));
+  module_.setDisplayRect("board", 0, 0, 250, 125);
+  EXPECT_EQ(module_.addAnnotationObj("board", added_), WYL_Success);
+  EXPECT_EQ(sent().size(), 1);
+  EXPECT_EQ(last_.ann2pt().end().x(), 20);
+  EXPECT_THAT(listed(), ElementsAre("1", last_.annotationid()));
 }
 
 TEST_F(AnnotationInternalImpTest, HasOneMarkAtATime) {

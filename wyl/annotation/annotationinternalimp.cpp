@@ -63,6 +63,7 @@ int AnnotationInternalImp::addAnnotationObj(const std::string& boardId, const An
   if (!object) return WYL_Error_Invalid_Arg;
   return changeBoard(boardId, [&](AnnotationImp& board) {
     const AnnotationImp::Object copy = object->copy();
+    copy->moveTo(board.surface());  // The application may have kept it for long.
     copy->annotationId.clear();
     return board.add(copy);
   });

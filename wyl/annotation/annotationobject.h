@@ -65,7 +65,10 @@ class AnnotationObject {
   /// The first one moves nothing.
   void setDisplayRect(const tagRect& display);
   /// For a new object, which has no place yet.
-  void setSurface(const Surface& surface) { surface_ = surface; }
+  void setSurface(const Surface& surface) {
+    forgetText();
+    surface_ = surface;
+  }
   const Surface& surface() const { return surface_; }
 
   /// Whether an eraser that moves from one point to the other touches it: its lines, or anywhere when it is filled.
