@@ -69,7 +69,8 @@ TEST_F(AnnotationCaptureTest, DrawsOnBoards) {
   hand_->TouchDown(1, 1);
   hand_->MoveTo(2, 2);
   EXPECT_EQ(hand_->TouchUp(3, 1), WYL_Success);
-  const auto line = AllOf(HasSubstr(R"("line_width_":7)"), HasSubstr(R"([{"x":1,"y":2},{"x":3,"y":4}])"));
+  const auto line = AllOf(HasSubstr(R"("line_width_":7)"), HasSubstr(R"([{"x":1,"y":2},{"x":3,"y":4}])"),
+                          HasSubstr(R"("object_rect_":{"bottom":5,"left":1,"right":4,"top":2})"));
   EXPECT_THAT(listed(hand_), ElementsAre(line, HasSubstr(R"([{"x":1,"y":1},{"x":2,"y":2},{"x":3,"y":1}])")));
   EXPECT_EQ(room_.sent.size(), 2);
 

@@ -119,6 +119,7 @@ int AnnotationImp::add(const Object& object) {
   if (auto* const stroke = dynamic_cast<AnnotationMultiPoint*>(object.get())) thinOut(stroke->points);
   if (object->toolType == AnnotationToolType::polyline) object->style.fill = {};
   object->setSurface(surface_);
+  object->fillInRect();
   object->objectId = board_.boardId;
   object->userId = room_.getSelfUser().userId;
   object->otherName.clear();
@@ -429,6 +430,7 @@ Object AnnotationImp::read(const UpdateAnnotationMsg& message) const {
     return nullptr;
   }
   object->moveTo(surface_);
+  object->fillInRect();
   object->sequence = drawn.sequence();
   return object;
 }

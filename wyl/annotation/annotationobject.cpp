@@ -29,13 +29,6 @@ tagRect boundsOf(const std::vector<Spot>& points) {
   return bounds;
 }
 
-/// The far edges lie outside of it.
-tagRect boxOf(Spot start, Spot end) {
-  const tagRect bounds = boundsOf({start, end});
-  const tagPoint corner = rounded({bounds.right + 1., bounds.bottom + 1.});
-  return {bounds.left, bounds.top, corner.x, corner.y};
-}
-
 }  // namespace
 
 std::shared_ptr<AnnotationObject> AnnotationObject::Create(ToolType type) {
@@ -79,6 +72,10 @@ void AnnotationObject::update(const AnnotationObject& other) {
   share = other.share;
 }
 
+void AnnotationObject::fillInRect() {
+  if (objectRect.isEmpty()) objectRect = bounds();
+}
+
 void AnnotationObject::moveTo(const Surface& surface) {
   if (surface == surface_) return;
   surface_.shared = surface.shared;
@@ -104,17 +101,24 @@ bool AnnotationObject::hitTest(tagPoint from, tagPoint to) const {
   return outline().isTouched(from, to, std::max(style.width / 2., kNear));
 }
 
+/// The far edges lie outside of the shape.
+tagRect Annotation2Point::bounds() const {
+  const tagRect bounds = boundsOf({start, end});
+  const tagPoint corner = rounded({bounds.right + 1., bounds.bottom + 1.});
+  return {bounds.left, bounds.top, corner.x, corner.y};
+}
+
 void Annotation2Point::follow(const tagRect& display) {
   start = followed(start, display);
   end = followed(end, display);
-  objectRect = boxOf(start, end);
+  objectRect = bounds();
 }
 
 void Annotation2Point::copyShape(const AnnotationObject& other) {
   if (const auto* const shape = dynamic_cast<const Annotation2Point*>(&other)) {
     start = shape->start;
     end = shape->end;
-    objectRect = boxOf(start, end);
+    objectRect = bounds();
   }
 }
 
@@ -148,15 +152,17 @@ void AnnotationImg::SetLocalFile(const std::string& file) {
   localFile_ = file;
 }
 
+tagRect AnnotationMultiPoint::bounds() const { return boundsOf(points); }
+
 void AnnotationMultiPoint::follow(const tagRect& display) {
   for (Spot& point : points) point = followed(point, display);
-  objectRect = boundsOf(points);
+  objectRect = bounds();
 }
 
 void AnnotationMultiPoint::copyShape(const AnnotationObject& other) {
   if (const auto* const shape = dynamic_cast<const AnnotationMultiPoint*>(&other)) {
     points = shape->points;
-    objectRect = boundsOf(points);
+    objectRect = bounds();
   }
 }
 

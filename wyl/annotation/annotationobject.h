@@ -74,6 +74,9 @@ class AnnotationObject {
   /// Whether an eraser that moves from one point to the other touches it: its lines, or anywhere when it is filled.
   bool hitTest(tagPoint from, tagPoint to) const;
 
+  /// For who has not said in which box the shape is.
+  void fillInRect();
+
   /// Takes the form, not the style, of an object of the same kind; of any other nothing.
   void CopyShapeFrom(const AnnotationObject& other);
   /// Looks like the other one from now on.
@@ -110,6 +113,8 @@ class AnnotationObject {
 
   virtual void copyShape(const AnnotationObject& other) = 0;
   virtual Outline outline() const = 0;
+  /// Around the shape.
+  virtual tagRect bounds() const { return {}; }
   /// Moves and scales the shape from the present surface to that one.
   virtual void follow(const tagRect& display) = 0;
 
@@ -142,6 +147,7 @@ class Annotation2Point : public AnnotationObject {
  protected:
   void copyShape(const AnnotationObject& other) override;
   Outline outline() const override;
+  tagRect bounds() const override;
   void follow(const tagRect& display) override;
   std::string textWith(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;
@@ -200,6 +206,7 @@ class AnnotationMultiPoint final : public AnnotationObject {
  protected:
   void copyShape(const AnnotationObject& other) override;
   Outline outline() const override;
+  tagRect bounds() const override;
   void follow(const tagRect& display) override;
   std::string textWith(Json::Value base) const override;
   bool read(const Json::Value& root, const Json::Value& base) override;

@@ -48,6 +48,7 @@ bool ScreenDrawing::isSelfTarget() const { return targetUserId.empty() || target
 int ScreenDrawing::add(const Object& object) {
   if (!isEraser(object->toolType) && !isVisible(*object, fewestPoints())) return kBoardFailure;
   object->setSurface(surface_);
+  object->fillInRect();
   object->userId = room_.getSelfUser().userId;
   object->objectId = object->annotationId = rtc::CreateRandomUuid();
   WYL_RETURN_IF_FAILED(send(*object));
