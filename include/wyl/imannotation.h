@@ -89,7 +89,8 @@ class WYL_API IMAnnotation : public IModule {
   virtual void setTargetUserId(const std::string& userId) = 0;
   virtual std::string getTargetUserId() = 0;
   virtual bool isSelfTarget() = 0;
-  /// A name for what is shared, the same for all who draw on it.
+  /// A name for what is shared, the same for all who draw on it. An own screen without one takes whatever others draw
+  /// here.
   virtual void setTargetId(const std::string& targetId) = 0;
   virtual std::string getTargetId() = 0;
   /// How large it is for all who draw on it.

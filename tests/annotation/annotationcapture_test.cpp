@@ -134,6 +134,7 @@ TEST_F(AnnotationCaptureTest, DrawsOnTheScreensOfOthers) {
               ElementsAre(AllOf(HasSubstr(R"("user_id_":"ben")"), HasSubstr(R"([{"x":1,"y":2},{"x":3,"y":4}])"))));
   EXPECT_EQ(listed(hand_).size(), 1);
 
+  own->setTargetId("");
   hand_->setCurrentType(AnnotationToolType::eraser_line);
   hand_->TouchDown(2, 3);
   receive();

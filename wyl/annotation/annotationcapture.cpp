@@ -307,7 +307,8 @@ void AnnotationCapture::OnSaveBmpResult(int32_t result, const std::string& messa
 void AnnotationCapture::HandleAnnotation(const room_pdu::AnnotationMsgInternal& message, const std::string& userId,
                                          const DrawnBytes::Share& share) {
   const bool isHere = isStarted_ && boardId_.empty() && screen_.isSelfTarget();
-  if (isHere && message.annotationid() == screen_.targetId) screen_.HandleAnnotation(message, userId, share);
+  const bool isMeant = screen_.targetId.empty() || screen_.targetId == message.annotationid();
+  if (isHere && isMeant) screen_.HandleAnnotation(message, userId, share);
 }
 
 }  // namespace rtcimp
