@@ -6,9 +6,11 @@
 #include <functional>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "common_audio/wav_file.h"
+#include "tests/service/pdu.h"
 #include "tests/service/standinservice.h"
 #include "tests/support/arrivals.h"
 #include "tests/support/enginelogin.h"
@@ -173,7 +175,7 @@ TEST_F(ReportedStatisticsTest, GoToAServiceThatWantsThem) {
   wyltest::Participant anna("lobby", "anna");
   join(anna);
   ASSERT_EQ(IMAudio::getAudio(anna.room)->openMicrophone(), WYL_Success);
-  int64_t lastNumber = 0;
+  int64_t lastNumber = 0, lastOfConnection = 0;
   for (int sounds = 0; sounds < 2;) {
     statistic_pdu::StatisticDataInfo report;
     ASSERT_TRUE(report.ParseFromString(service_.reports().next().substr(5)));
@@ -181,6 +183,7 @@ TEST_F(ReportedStatisticsTest, GoToAServiceThatWantsThem) {
     const auto& connection = report.data_infos(0);
     EXPECT_TRUE(connection.candidate().googactiveconnection());
     EXPECT_NE(connection.candidate().googlocaladdress(), "");
+    lastOfConnection = connection.seq_num();
     if (report.data_infos_size() == 1) continue;
     const auto& sound = report.data_infos(1);
     EXPECT_EQ(sound.event_type(), statistic_pdu::send_audio);
@@ -189,6 +192,16 @@ TEST_F(ReportedStatisticsTest, GoToAServiceThatWantsThem) {
     EXPECT_EQ(sound.seq_num(), lastNumber == 0 ? 2 : lastNumber + 1);
     lastNumber = sound.seq_num();
     ++sounds;
+  }
+
+  room_pdu::RejoinRoomMsg rejoin;
+  rejoin.set_room_id("lobby");
+  service_.room("lobby").send(wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, rejoin));
+  service_.media().nextConnected();
+  for (int reports = 0; reports < 2; ++reports) {  // One may be from before.
+    statistic_pdu::StatisticDataInfo report;
+    ASSERT_TRUE(report.ParseFromString(service_.reports().next().substr(5)));
+    EXPECT_GT(report.data_infos(0).seq_num(), std::exchange(lastOfConnection, report.data_infos(0).seq_num()));
   }
 
   EXPECT_EQ(anna.room->SendMeiaDataOnce(), WYL_Success);

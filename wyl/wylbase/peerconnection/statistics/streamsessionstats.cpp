@@ -31,7 +31,6 @@ void StreamSessionStats::resetConnection(rtc::scoped_refptr<webrtc::PeerConnecti
   if (connection == connection_) return;
   connection_ = std::move(connection);
   clear();
-  sampleNumbers_.clear();
   start();
 }
 
