@@ -77,6 +77,8 @@ void RoomCalls::addAudioDeviceCalls() {
            [](IAudioDevice& d, const Arguments&) { return d.getRecordingMicrophone(); });
   ofDevice("getPlayoutSpeaker", "the speaker in use",
            [](IAudioDevice& d, const Arguments&) { return d.getPlayoutSpeaker(); });
+  ofDevice("getFakeMicrophoneId", "the microphone that stands for the application's sound",
+           [](IAudioDevice& d, const Arguments&) { return d.getFakeMicrophoneId(); });
   ofDevice("setRecordingMicrophone DEVICE", "uses another microphone",
            [](IAudioDevice& d, const Arguments& a) { return d.setRecordingMicrophone(a[0]); });
   ofDevice("setPlayoutSpeaker DEVICE", "uses another speaker",

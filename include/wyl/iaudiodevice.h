@@ -46,6 +46,9 @@ class WYL_API IAudioDevice {
   virtual Microphone getRecordingMicrophone() = 0;
   virtual Speaker getPlayoutSpeaker() = 0;
 
+  /// The microphone that stands for the application's own sound on a machine without any; empty when there is none.
+  virtual std::string getFakeMicrophoneId() = 0;
+
   /// Takes effect at once, also during a call. The volume stays. `WYL_Error_Not_Found` for an unknown device,
   /// `WYL_Failture` when it cannot be used: then the old one stays in use.
   virtual int setRecordingMicrophone(const std::string& deviceId) = 0;

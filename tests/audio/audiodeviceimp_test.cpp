@@ -57,6 +57,12 @@ TEST_F(AudioDeviceTest, ChoosesADeviceAndKeepsTheVolume) {
   EXPECT_EQ(module_.setPlayoutVolume(10), WYL_Failture);
 }
 
+TEST_F(AudioDeviceTest, KnowsTheMicrophoneThatTheApplicationFeeds) {
+  EXPECT_EQ(module_.getFakeMicrophoneId(), "");
+  devices_.plugMicrophone("fake_audio_device");
+  EXPECT_EQ(module_.getFakeMicrophoneId(), "fake_audio_device");
+}
+
 TEST_F(AudioDeviceTest, TakesVolumesInPercent) {
   for (const auto& [volume, result] : {std::pair(0u, 0), {100u, 0}, {101u, 1008}, {UINT32_MAX, 1008}}) {
     EXPECT_EQ(module_.setRecordingVolume(volume), result) << volume;

@@ -82,6 +82,7 @@ class FakeDevices : public qelv::wyl::MultiDeviceManager {
   }
   bool GetFakeMicphone(Microphone& microphone) override {
     microphone = device<Microphone>("fake microphone " + std::to_string(++fakeMicrophones_));
+    microphone.name = "fake_audio_device";
     return true;
   }
 

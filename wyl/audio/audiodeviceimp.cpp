@@ -70,6 +70,16 @@ Speaker AudioDeviceImp::getPlayoutSpeaker() {
   });
 }
 
+std::string AudioDeviceImp::getFakeMicrophoneId() {
+  return onWorkThread([this] {
+    const std::string name = makeRoomMicrophone().name;  // Both are called the same.
+    std::vector<Microphone> microphones;
+    getMicrophones(microphones);
+    const auto found = std::ranges::find(microphones, name, &Microphone::name);
+    return found != microphones.end() ? found->id : "";
+  });
+}
+
 int AudioDeviceImp::setRecordingMicrophone(const std::string& deviceId) {
   return onWorkThread([&]() -> int {
     const Microphone wanted = getMicrophone(deviceId);

@@ -44,6 +44,7 @@ class AudioDeviceImp final : public qelv::wyl::IAudioDevice,
   Speaker getSpeaker(const std::string& deviceId) override;
   Microphone getRecordingMicrophone() override;
   Speaker getPlayoutSpeaker() override;
+  std::string getFakeMicrophoneId() override;
   int setRecordingMicrophone(const std::string& deviceId) override;
   int setPlayoutSpeaker(const std::string& deviceId) override;
 
