@@ -23,7 +23,9 @@ enum EngineOption : int32_t {
 #else
 enum EngineOption {
 #endif
-  eo_default_camera_by_type = 0,  ///< bool, false
+  /// bool, false: one camera is sent at a time, the front or the back one. Whichever is named to `unpublishLocalCamera`,
+  /// the one that is sent ends.
+  eo_default_camera_by_type = 0,
 
   /// CameraCapability, 320x240 at 10 frames a second: what cameras are published with.
   /// `WYL_Error_Video_NotSupportResolution` for a size that imvideo.h does not list. Sets 2 and 3, too; when one of

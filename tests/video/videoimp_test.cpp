@@ -511,6 +511,10 @@ TEST_F(VideoTest, OnADeviceWithTwoSidesOneCameraIsInUse) {
   EXPECT_EQ(video_.publishLocalCamera(CameraType::front), WYL_Success);
   EXPECT_THAT(media_.asked(), ElementsAre("unpublish anna/back", "publish anna/front 640x480@20"));
   EXPECT_EQ(video_.getCurrentCameraType(), CameraType::front);
+  EXPECT_EQ(video_.switchToLocalCamera(CameraType::back), WYL_Success);
+  media_.asked();
+  EXPECT_EQ(video_.unpublishLocalCamera("front"), WYL_Success);  // By the name of the one that was published.
+  EXPECT_THAT(media_.asked(), ElementsAre("unpublish anna/back"));
 }
 
 TEST_F(VideoTest, MixesNothingYet) {

@@ -203,8 +203,10 @@ void OwnCameras::SwitchDefaultCameraIfNeeded(const std::string& deviceId) {
 }
 
 int OwnCameras::unpublish(const std::string& deviceId) {
-  const Camera* const camera = video_.cameras.findLocalCamera(deviceId);
-  return camera ? video_.room.streams().publications().unpublishMedia(mediaOf(*camera)) : WYL_Error_Not_Found;
+  Publications& publications = video_.room.streams().publications();
+  const std::string inUse = isFrontBack() ? publications.getNewest(MediaType::video).deviceId : "";
+  const Camera* const camera = video_.cameras.findLocalCamera(inUse.empty() ? deviceId : inUse);
+  return camera ? publications.unpublishMedia(mediaOf(*camera)) : WYL_Error_Not_Found;
 }
 
 int OwnCameras::switchTo(const std::string& fromId, const std::string& toId) {

@@ -33,6 +33,7 @@ class OwnCameras {
   int publish(CameraType type);
   int publish(const Camera& camera, const qelv::wyl::FakeVideoCapturer* capturer);
   int publish(const Camera& camera, webrtc::VideoTrackSourceInterface* source);
+  /// On a device with two sides, the one in use ends, whichever is named: they may have been exchanged.
   int unpublish(const std::string& deviceId);
   int switchTo(const std::string& fromId, const std::string& toId);
   int switchTo(CameraType type);
