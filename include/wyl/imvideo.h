@@ -187,7 +187,7 @@ class WYL_API IMVideo : public IModule {
 
   /// May come before the video begins. A render shows one video at a time; a video may have several renders.
   virtual int attachRender(const std::string& deviceId, IVideoRender* render) = 0;
-  /// What is detached turns black.
+  /// What is detached turns black. `WYL_Error_Not_Found` when nothing shows the video.
   virtual int detachRender(const std::string& deviceId) = 0;
   virtual int detachRender(IVideoRender* render) = 0;
 

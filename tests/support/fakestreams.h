@@ -126,7 +126,7 @@ class FakeStreams final : public rtcimp::Streams,
 
   // Renders
   int AttachRender(const MediaId& media, qelv::wyl::IVideoRender* /*render*/) override { return ask("attach", media); }
-  void DetachRender(const MediaId& media) override { ask("detach", media); }
+  int DetachRender(const MediaId& media) override { return ask("detach", media); }
   void DetachRender(qelv::wyl::IVideoRender* /*render*/) override { asked_.emplace_back("detach"); }
   qelv::wyl::IVideoRender* getRender(const MediaId& /*media*/) const override { return nullptr; }
 

@@ -93,7 +93,8 @@ TEST_F(RenderManagerTest, WhoeverIsDetachedEndsBlack) {
   show(*track);
   EXPECT_EQ(view.takeSeen(), "black ");
   EXPECT_EQ(second.takeSeen(), "64 ");
-  renders.DetachRender(annasCamera);
+  EXPECT_EQ(renders.DetachRender(annasCamera), WYL_Success);
+  EXPECT_EQ(renders.DetachRender(annasCamera), WYL_Error_Not_Found);
   EXPECT_EQ(second.takeSeen(), "black ");
 
   attachBoth();

@@ -322,8 +322,7 @@ int ScreenImp::attachRender(const std::string& deviceId, IVideoRender* render) {
 int ScreenImp::detachRender(const std::string& deviceId) {
   return onWorkThread([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
-    room_.streams().renders().DetachRender(mediaOf(deviceId));
-    return WYL_Success;
+    return room_.streams().renders().DetachRender(mediaOf(deviceId));
   });
 }
 

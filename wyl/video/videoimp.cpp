@@ -305,10 +305,8 @@ int VideoImp::attachRender(const std::string& deviceId, IVideoRender* render) {
 }
 
 int VideoImp::detachRender(const std::string& deviceId) {
-  return onWorkThread([&] {
-    room_.streams().renders().DetachRender(context_.mediaOf(deviceId));
-    return WYL_Success;
-  });
+  if (deviceId.empty()) return WYL_Success;
+  return onWorkThread([&] { return room_.streams().renders().DetachRender(context_.mediaOf(deviceId)); });
 }
 
 int VideoImp::detachRender(IVideoRender* render) {

@@ -16,7 +16,7 @@ namespace rtcimp {
 class RenderManager final : public Renders {
  public:
   int AttachRender(const MediaId& media, qelv::wyl::IVideoRender* render) override;
-  void DetachRender(const MediaId& media) override;
+  int DetachRender(const MediaId& media) override;
   void DetachRender(qelv::wyl::IVideoRender* render) override;
   qelv::wyl::IVideoRender* getRender(const MediaId& media) const override;
 
