@@ -200,6 +200,18 @@ TEST_F(ScreenTest, APreviewHasNothingToDoWithWhatIsShared) {
   EXPECT_THAT(media_.asked(), ElementsAre("unpublish anna/desktop", "do not preview anna/notes"));
 }
 
+TEST_F(ScreenTest, APreviewedScreenIsSharedInItsUsualSize) {
+  const MediaId notes{.userId = "anna", .deviceId = "notes", .type = MediaType::screen, .isself = true};
+  ASSERT_EQ(screen_.previewScreen(screen("notes"), nullptr), WYL_Success);
+  media_.previewed.insert(notes);
+  media_.options[notes].setStreamOptions(qelv::wyl::StreamType::main, {640, 480, 30}, qelv::wyl::VideoCodec::vp8);
+  std::vector<ScreenWindow> screens;
+  screen_.getScreenWindows(screens);
+  media_.asked();
+  EXPECT_EQ(screen_.publishScreen(screens.back()), WYL_Success);
+  EXPECT_THAT(media_.asked(), ElementsAre("publish anna/notes 1920x1080@15"));
+}
+
 TEST_F(ScreenTest, GoesOnWithAnotherWindow) {
   share("desktop");
   EXPECT_EQ(screen_.swithToScreen("desktop"), WYL_Error_Invalid_Arg);

@@ -19,7 +19,8 @@ ScreenWindow ScreenDeviceImp::copyOf(const std::string& userId, const ScreenWind
   const MediaId media = {.userId = userId, .deviceId = screen.id};
   ScreenWindow copy = screen;
   copy.status = publications.isPublished(media) ? DeviceStatus::published : DeviceStatus::ready;
-  copy.publishedQualities = publications.optionsOf(media);
+  const bool isPreview = !isPublished(copy) && room_.streams().localVideo().isPreviewing(media);
+  if (!isPreview) copy.publishedQualities = publications.optionsOf(media);  // Nobody has chosen that of a preview.
   return copy;
 }
 
