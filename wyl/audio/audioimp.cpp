@@ -76,7 +76,9 @@ int AudioImp::setMicrophoneMuted(bool isMuted) {
   return onWorkThread([&]() -> int {
     if (microphone_.id.empty()) return whyNoMicrophone();
     const DeviceStatus needed = isMuted ? DeviceStatus::published : DeviceStatus::muted;
-    return ownStatus() == needed ? mute(isMuted) : WYL_Error_Wrong_Status;
+    if (ownStatus() == needed) return mute(isMuted);
+    WYL_LOG_OF(this, ERROR) << "Microhpone is not " << toString(needed) << ".";
+    return WYL_Error_Wrong_Status;
   });
 }
 
@@ -221,8 +223,9 @@ MediaId AudioImp::ownMedia() const {
 }
 
 int AudioImp::whyNoMicrophone() const {
-  const int result = room_.isRoomWorking();
-  return result != 0 ? result : WYL_Error_Not_Found;
+  if (const int result = room_.isRoomWorking()) return result;
+  WYL_LOG_OF(this, ERROR) << "Not found microphone device.";
+  return WYL_Error_Not_Found;
 }
 
 int AudioImp::publish() {
