@@ -315,7 +315,7 @@ TEST_F(AudioTest, AsksOthersWhenThereIsSomethingToDo) {
 }
 
 TEST_F(AudioTest, BelievesOthersOnlyAboutTheirOwnMicrophones) {
-  hasMicrophone(kCleo, kCleo, "cleo-mic");
+  hasMicrophone(RoomServices::kServer, kCleo, "cleo-mic");  // Which speaks for everybody.
   changes(kBen, kBen, "ben-mic", room_pdu::muted);
   EXPECT_THAT(listener_.told(), ElementsAre("cleo ready", "ben muted"));
   EXPECT_EQ(audio_.getOwnerId("cleo-mic"), "cleo");

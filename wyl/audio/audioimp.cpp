@@ -55,9 +55,9 @@ AudioImp::AudioImp(RoomServices& room)
       keepAliveTime_(room.getMediaPublishKeepAliveTime()),
       others_(room),
       devices_(room, *this) {
-  handle(room_pdu::ADD_SPEAKER_MSG, participant, &AudioImp::HandleAddMicphone);
-  handle(room_pdu::REMOVE_SPEAKER_MSG, participant, &AudioImp::HandleRemoveMicphone);
-  handle(room_pdu::UPDATE_SPEAKER_MSG, participant, &AudioImp::HandleUpdateSpeakerMsg);
+  handle(room_pdu::ADD_SPEAKER_MSG, service | participant, &AudioImp::HandleAddMicphone);
+  handle(room_pdu::REMOVE_SPEAKER_MSG, service | participant, &AudioImp::HandleRemoveMicphone);
+  handle(room_pdu::UPDATE_SPEAKER_MSG, service | participant, &AudioImp::HandleUpdateSpeakerMsg);
   handle(room_pdu::AUDIO_INDICTION, participant, &AudioImp::HandleResourceIndiction);
   handle(room_pdu::MEDIA_PLAY_EVENT_NOTIFY, service | participant, &AudioImp::HandleMediaPlayNotify);
 }
