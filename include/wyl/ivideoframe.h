@@ -63,8 +63,9 @@ class WYL_API IVideoFrame {
   /// When it was captured, in microseconds of a clock that only runs forward.
   virtual int64_t timestampUs() const = 0;
 
-  /// A frame of `width` x `height` from the upper left part of a picture in the format `fourcc`, see `FourCC`. Null
-  /// when the picture is smaller or `size` bytes do not hold it, or the format is unknown.
+  /// A frame of `width` x `height` from the upper left part of a picture in the format `fourcc`: one of `FourCC`, or
+  /// any other code of 8-bit pictures that libyuv reads. Null when the picture is smaller or `size` bytes do not hold
+  /// it, or the format is unknown.
   static IVideoFrame* CreateFrame(uint32_t fourcc, const uint8_t* data, int size, uint32_t srcWidth, uint32_t srcHeight,
                                   uint32_t width, uint32_t height);
 

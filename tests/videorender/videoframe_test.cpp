@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "tests/mediaext/handcamera.h"
+#include "third_party/libyuv/include/libyuv/video_common.h"
 #include "wyl/fourcc.h"
 #include "wyl/videorender/videoframeimp.h"
 
@@ -123,7 +124,15 @@ TEST(VideoFrameTest, IsMadeOfWhatAnApplicationHas) {
   const struct {
     FourCC format;
     int size;
-  } formats[] = {{FourCC::I420, 27}, {FourCC::NV12, 27}, {FourCC::YUY2, 36}, {FourCC::ARGB, 60}, {FourCC::BG24, 45}};
+  } formats[] = {{FourCC::I420, 27},
+                 {FourCC::NV12, 27},
+                 {FourCC::YUY2, 36},
+                 {FourCC{libyuv::FOURCC_YUYV}, 36},  // The same, as Linux calls it.
+                 {FourCC{libyuv::FOURCC_I422}, 33},
+                 {FourCC{libyuv::FOURCC_I444}, 45},
+                 {FourCC{libyuv::FOURCC_I400}, 15},
+                 {FourCC::ARGB, 60},
+                 {FourCC::BG24, 45}};
   for (const auto& [name, size] : formats) {
     const FourCC format = name;
     SCOPED_TRACE(static_cast<uint32_t>(format));

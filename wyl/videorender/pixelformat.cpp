@@ -5,7 +5,7 @@
 namespace rtcimp {
 
 int packedPixelBytes(uint32_t fourcc) {
-  switch (fourcc) {
+  switch (libyuv::CanonicalFourCC(fourcc)) {
     case libyuv::FOURCC_ARGB:
     case libyuv::FOURCC_ABGR:
     case libyuv::FOURCC_BGRA:
@@ -27,12 +27,20 @@ int packedPixelBytes(uint32_t fourcc) {
 
 size_t pictureBytes(uint32_t fourcc, int width, int height) {
   const size_t evenWidth = (width + 1) / 2 * 2, pixels = static_cast<size_t>(width) * height;
-  switch (fourcc) {
+  switch (libyuv::CanonicalFourCC(fourcc)) {
+    case libyuv::FOURCC_I400:
+      return pixels;
     case libyuv::FOURCC_I420:
     case libyuv::FOURCC_YV12:
     case libyuv::FOURCC_NV12:
     case libyuv::FOURCC_NV21:
       return pixels + evenWidth * ((height + 1) / 2);
+    case libyuv::FOURCC_I422:
+    case libyuv::FOURCC_YV16:
+      return pixels + evenWidth * height;
+    case libyuv::FOURCC_I444:
+    case libyuv::FOURCC_YV24:
+      return pixels * 3;
     case libyuv::FOURCC_YUY2:
     case libyuv::FOURCC_UYVY:
       return evenWidth * 2 * height;
