@@ -192,7 +192,7 @@ TEST_F(ScreenTest, APreviewHasNothingToDoWithWhatIsShared) {
   ASSERT_EQ(screen_.previewScreen(screen("desktop"), nullptr), WYL_Success);
   media_.asked();
   ASSERT_EQ(screen_.previewScreen(screen("notes"), nullptr), WYL_Success);
-  EXPECT_THAT(media_.asked(), ElementsAre("do not preview anna/desktop", "preview anna/notes 0x0@0"));
+  EXPECT_THAT(media_.asked(), ElementsAre("do not preview anna/desktop", "preview anna/notes 1920x1080@15"));
 
   EXPECT_EQ(screen_.unpublishScreen(), WYL_Success);
   EXPECT_EQ(screen_.unpreviewScreen(), WYL_Success);

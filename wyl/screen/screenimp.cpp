@@ -117,7 +117,9 @@ int ScreenImp::previewScreen(const ScreenWindow& screen, IVideoRender* render) {
     WYL_RETURN_IF_FAILED(InputDeviceArgValid(screen));
     if (!findOwnScreen(screen.id)) return WYL_Error_Not_Found;
     if (!previewed_.empty() && previewed_ != screen.id) unpreviewScreen();
-    const int result = room_.streams().localVideo().previewMedia(mediaOf(screen.id), render, PublishVideoOptions());
+    PublishVideoOptions whole;
+    whole.setStreamOptions(StreamType::main, usualSize(room_.getDefaultCapability()), {});
+    const int result = room_.streams().localVideo().previewMedia(mediaOf(screen.id), render, whole);
     if (result != WYL_Success) return result;
     previewed_ = screen.id;
     watch(screen.id);
