@@ -18,11 +18,11 @@ NSInteger attachRenderer(WYLRenderAdapters* adapters, NSString* deviceId, id<WYL
   const NSUInteger before = [adapters.adapters count];
   WYLVideoRendererAdapter* const adapter = [adapters addRenderWithDeviceId:deviceId render:renderer isScreen:isScreen];
   if (!adapter) return -1;
+  [renderer setVideoId:deviceId];  // Before the first picture.
   const int result = attach(renderOf(adapter));
-  if (result == WYL_Success) {
-    [renderer setVideoId:deviceId];
-  } else if ([adapters.adapters count] > before) {
+  if (result != WYL_Success && [adapters.adapters count] > before) {
     [adapters removeRenderWithRender:renderer];
+    [renderer setVideoId:nil];
   }
   return result;
 }

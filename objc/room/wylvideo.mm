@@ -424,11 +424,10 @@ NSString* mixerId() { return toObjC(qelv::wyl::WYL_userId_allUser); }
 - (NSInteger)attachRenderWithDeviceId:(NSString*)deviceId render:(id<WYLVideoRenderer>)renderer {
   if (!self.native) return WYL_Error_NoNativeobject;
   if (!deviceId || !renderer) return -1;
-  const NSInteger result =
-      attachRenderer(self.adapters, deviceId, renderer, /*isScreen=*/NO,
-                     [=](IVideoRender* render) { return self.native->attachRender(toCpp(deviceId), render); });
-  if (result == WYL_Success) [renderer setMirror:[self isMirrored:deviceId]];
-  return result;
+  return attachRenderer(self.adapters, deviceId, renderer, /*isScreen=*/NO, [=](IVideoRender* render) {
+    [renderer setMirror:[self isMirrored:deviceId]];
+    return self.native->attachRender(toCpp(deviceId), render);
+  });
 }
 
 - (RenderCall)detachCall {
