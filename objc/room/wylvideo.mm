@@ -33,6 +33,7 @@ using wylimp::RenderCall;
 using wylimp::withId;
 
 @interface WYLVideo (Observer)
+- (void)onPublished:(NSString*)deviceId;
 - (void)onUnpublished:(NSString*)deviceId;
 @end
 
@@ -69,7 +70,9 @@ class WYLVideoObserver final : public platform::Observer<WYLVideo*, id<WYLVideoD
          [=](auto delegate) { [delegate onUnsubscribeResult:result deviceId:toObjC(deviceId)]; });
   }
   void onPublishLocalResult(int result, const std::string& deviceId) override {
-    if (result != WYL_Success) onMain([=](WYLVideo* video) { [video onUnpublished:toObjC(deviceId)]; });
+    onMain([=](WYLVideo* video) {
+      result == WYL_Success ? [video onPublished:toObjC(deviceId)] : [video onUnpublished:toObjC(deviceId)];
+    });
     tell(@selector(onPublishLocalResult:deviceId:),
          [=](auto delegate) { [delegate onPublishLocalResult:result deviceId:toObjC(deviceId)]; });
   }
@@ -258,6 +261,11 @@ NSString* mixerId() { return toObjC(qelv::wyl::WYL_userId_allUser); }
 
 - (void)updateLocalVideoId {
   self.adapters.currpLocalVideoId = [self getRealLocalVideoId];
+}
+
+/// Another participant can have it published, too.
+- (void)onPublished:(NSString*)deviceId {
+  if (!self.adapters.currpLocalVideoId) self.adapters.currpLocalVideoId = deviceId;
 }
 
 - (void)onUnpublished:(NSString*)deviceId {

@@ -133,6 +133,15 @@ TEST_F(WYLVideoTest, TheIdThatAttachesARendererDetachesIt) {
   EXPECT_EQ([room_.renders.adapters count], 0u);
 }
 
+TEST_F(WYLVideoTest, KnowsTheCameraThatSomebodyElseHasTurnedOn) {
+  std::vector<qelv::wyl::Camera> annas;
+  bob().video().getCameraDevice()->getRemoteCameras("anna", annas);
+  ASSERT_FALSE(annas.empty());
+  EXPECT_EQ(bob().video().remotecmdPublishCamera(annas.front()), WYL_Success);
+  EXPECT_TRUE([anna_ hears:"onPublishLocalResult:deviceId: 0 " + values::toCpp(ownCamera(0))]);
+  EXPECT_TRUE([[video() getPublishedLocalVideoId] isEqual:ownCamera(0)]);
+}
+
 TEST_F(WYLVideoTest, ShowsWhatTheApplicationFeeds) {
   Feeder* const feeder = [[[Feeder alloc] init] autorelease];
   WYLFakeVideoCapturer* const capturer = [[[WYLFakeVideoCapturer alloc] initWithDelegate:feeder
