@@ -8,7 +8,6 @@
 #import "objc/room/module.h"
 #import "objc/room/renderers.h"
 #include "objc/values/copier.h"
-#include "wyl/iaudiodatalistener.h"
 #include "wyl/icameradevice.h"
 #import "wyl/objc/wylfakevideocapturer.h"
 #import "wyl/objc/wylvideoview.h"
@@ -97,13 +96,6 @@ struct WYLVideoParts : wylimp::Listening<IMVideo, wylimp::WYLVideoObserver> {
   std::map<std::string, Weak<id<WYLVideoRenderer>>> previews;  // By the id of their camera.
   std::set<std::string> switched;                              // The cameras from which the published one was switched.
 };
-
-namespace {
-
-/// The mixer's picture goes by this id.
-NSString* mixerId() { return toObjC(qelv::wyl::WYL_userId_allUser); }
-
-}  // namespace
 
 @implementation WYLVideo
 
@@ -454,8 +446,8 @@ NSString* mixerId() { return toObjC(qelv::wyl::WYL_userId_allUser); }
 
 - (NSInteger)setMixerDateRender:(id<WYLVideoRenderer>)renderer {
   if (!self.native) return WYL_Error_NoNativeobject;
-  if (!renderer) [self.adapters removeRenderWithDeviceId:mixerId()];
-  return attachRenderer(self.adapters, mixerId(), renderer, /*isScreen=*/NO,
+  if (!renderer) [self.adapters removeRenderWithDeviceId:OC_WYL_userId_allUser];
+  return attachRenderer(self.adapters, OC_WYL_userId_allUser, renderer, /*isScreen=*/NO,
                         [self](IVideoRender* render) { return self.native->setMixerDataListener(render); });
 }
 - (NSInteger)setMixerDateListener:(id<WYLVideoRendererCallBacks>)callback {

@@ -5,6 +5,8 @@
 using qelv::wyl::User;
 using qelv::wyl::UserStatus;
 
+NSString* const OC_WYL_userId_allUser = @"userId2allUser";
+
 @implementation WYLUserStatus
 
 @synthesize status = status_;

@@ -9,6 +9,9 @@
 #include "wyl/user.h"
 #endif
 
+/// The user id under which everybody's sound together is delivered.
+WYL_API extern NSString* const OC_WYL_userId_allUser;
+
 /// What devices a participant has, and which of them are on.
 WYL_API
 @interface WYLUserStatus : NSObject {

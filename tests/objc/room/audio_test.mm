@@ -119,7 +119,7 @@ TEST_F(WYLAudioTest, DeliversSingleVoicesBesideTheMix) {
   for (Ear* const ear : {mixed_, single_, exported_}) {
     EXPECT_TRUE(runLoopUntil([&] { return [ear hasHeardSound]; }));
   }
-  EXPECT_EQ([mixed_ speaker], qelv::wyl::WYL_userId_allUser);
+  EXPECT_EQ([mixed_ speaker], values::toCpp(OC_WYL_userId_allUser));
   EXPECT_EQ([single_ speaker], "bob");
   EXPECT_EQ([exported_ speaker], "bob");
   EXPECT_EQ(audio().mixerDataDelegate, mixed_);
