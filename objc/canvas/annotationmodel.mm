@@ -337,11 +337,20 @@ class Members {
 
 + (id)getObjectInternal:(id)value {
   if (!value) return [NSNull null];
-  if ([value isKindOfClass:[AnnotationPart class]]) return [self getObjectData:value];
-  if (![value isKindOfClass:[NSArray class]]) return value;
-  NSMutableArray* const list = [NSMutableArray array];
-  for (const id entry in value) [list addObject:[self getObjectInternal:entry]];
-  return list;
+  for (const Class kind : {[NSString class], [NSNumber class], [NSNull class]}) {
+    if ([value isKindOfClass:kind]) return value;
+  }
+  if ([value isKindOfClass:[NSArray class]]) {
+    NSMutableArray* const list = [NSMutableArray array];
+    for (const id entry in value) [list addObject:[self getObjectInternal:entry]];
+    return list;
+  }
+  if (![value isKindOfClass:[NSDictionary class]]) return [self getObjectData:value];
+  NSMutableDictionary* const members = [NSMutableDictionary dictionary];
+  for (const id name in value) {
+    [members setObject:[self getObjectInternal:[value objectForKey:name]] forKey:name];
+  }
+  return members;
 }
 
 + (NSData*)getJSON:(id)model options:(NSJSONWritingOptions)options error:(NSError**)error {

@@ -148,7 +148,7 @@ WYL_API
 @interface Model2JsonTool : NSObject
 /// The members of a model; none for any other object.
 + (NSMutableDictionary*)getObjectData:(id)model;
-/// A model, or a list of them, as `NSJSONSerialization` takes it. Texts and numbers stay as they are.
+/// A model, a list or a dictionary of them, as `NSJSONSerialization` takes it. Texts and numbers stay as they are.
 + (id)getObjectInternal:(id)value;
 + (NSData*)getJSON:(id)model options:(NSJSONWritingOptions)options error:(NSError**)error;
 /// To the log.

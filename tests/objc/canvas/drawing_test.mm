@@ -44,6 +44,13 @@ TEST_F(DrawingTest, IsReadFromAText) {
   EXPECT_EQ([(AnnotationPoint*)[model.points lastObject] x], 3.5);
 }
 
+TEST_F(DrawingTest, ModelsAreWrittenWhereverTheyAre) {
+  AnnotationPoint* const point = [AnnotationPoint drawPoint:NSMakePoint(3, 4)];
+  NSArray* const list = @[ @"one", @{@"at" : point, @"when" : [NSDate date]} ];
+  NSArray* const expected = @[ @"one", @{@"at" : @{@"x" : @3, @"y" : @4}, @"when" : @{}} ];
+  EXPECT_TRUE([[Model2JsonTool getObjectInternal:list] isEqual:expected]);
+}
+
 TEST_F(DrawingTest, SurvivesWhateverATextSays) {
   const std::string kTexts[] = {
       "",
