@@ -208,8 +208,10 @@ struct WYLScreenParts : wylimp::Listening<IMScreen, wylimp::WYLScreenObserver> {
 - (NSInteger)attachRenderWithDeviceId:(NSString*)deviceId render:(id<WYLVideoRenderer>)renderer {
   if (!self.native) return WYL_Error_NoNativeobject;
   if (!deviceId || !renderer) return -1;
-  return attachRenderer(self.adapters, deviceId, renderer, /*isScreen=*/YES,
-                        [=](IVideoRender* render) { return self.native->attachRender(toCpp(deviceId), render); });
+  return attachRenderer(self.adapters, deviceId, renderer, /*isScreen=*/YES, [=](IVideoRender* render) {
+    [renderer setMirror:NO];  // It may have shown the own camera.
+    return self.native->attachRender(toCpp(deviceId), render);
+  });
 }
 - (RenderCall)detachCall {
   return [self](IVideoRender* render) { return self.native->detachRender(render); };

@@ -33,8 +33,10 @@ TEST_F(WYLScreenTest, SharesItsOwnAndShowsThoseOfOthers) {
   EXPECT_TRUE([anna_ hears:"onPublishScreenNotify: " + values::toCpp(own.id)]);
   EXPECT_EQ([own.publishedQualities getStreamCapability:WYLStreamMain].width, 640);
   EXPECT_EQ([own.publishedQualities getStreamCapability:WYLStreamMain].height, 360);
+  [watcher_ setMirror:YES];  // It has shown the own camera.
   EXPECT_EQ([screen() attachRenderWithDeviceId:own.id render:watcher_], WYL_Success);
   EXPECT_TRUE([watcher_ sees]);
+  EXPECT_FALSE([watcher_ getMirror]);
   EXPECT_EQ([screen() detachRenderWithDeviceId:own.id], WYL_Success);
   EXPECT_EQ([screen() unpublishScreen], WYL_Success);
   EXPECT_TRUE([anna_ hears:"onUnpublishScreenNotify: " + values::toCpp(own.id)]);
