@@ -421,12 +421,20 @@ struct WYLVideoParts : wylimp::Listening<IMVideo, wylimp::WYLVideoObserver> {
   return [adapters isFrontCamera:deviceId];
 }
 
+/// The published camera goes by the ids of those from which it was switched, too.
+- (NSString*)cameraInUse:(NSString*)deviceId {
+  NSString* const published = self.adapters.currpLocalVideoId;
+  const bool isFormer = published && video_->switched.count(toCpp(deviceId)) > 0 && ![self isCameraPublished:deviceId];
+  return isFormer ? published : deviceId;
+}
+
 - (NSInteger)attachRenderWithDeviceId:(NSString*)deviceId render:(id<WYLVideoRenderer>)renderer {
   if (!self.native) return WYL_Error_NoNativeobject;
   if (!deviceId || !renderer) return -1;
+  NSString* const camera = [self cameraInUse:deviceId];
   return attachRenderer(self.adapters, deviceId, renderer, /*isScreen=*/NO, [=](IVideoRender* render) {
-    [renderer setMirror:[self isMirrored:deviceId]];
-    return self.native->attachRender(toCpp(deviceId), render);
+    [renderer setMirror:[self isMirrored:camera]];
+    return self.native->attachRender(toCpp(camera), render);
   });
 }
 

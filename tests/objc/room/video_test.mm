@@ -142,6 +142,28 @@ TEST_F(WYLVideoTest, KnowsTheCameraThatSomebodyElseHasTurnedOn) {
   EXPECT_TRUE([[video() getPublishedLocalVideoId] isEqual:ownCamera(0)]);
 }
 
+TEST_F(WYLVideoTest, GoesOnWithTheBackCamera) {
+  const Film front, back;
+  const auto camera = [](const char* deviceId, qelv::wyl::CameraType type) {
+    qelv::wyl::Camera record;
+    record.id = deviceId;
+    record.type = type;
+    return record;
+  };
+  qelv::wyl::IMVideo& native = *video().native;
+  EXPECT_EQ(native.previewLocalCamera(camera("back", qelv::wyl::CameraType::back), back.capturer, nullptr), 0);
+  EXPECT_EQ([video() unpreviewLocalCamera:@"back"], WYL_Success);
+  EXPECT_EQ(native.publishLocalCamera(camera("front", qelv::wyl::CameraType::front), front.capturer), WYL_Success);
+  EXPECT_TRUE([anna_ hears:"onPublishLocalResult:deviceId: 0 front"]);
+  EXPECT_EQ([video() attachRenderWithDeviceId:@"front" render:one_], WYL_Success);
+  EXPECT_TRUE([one_ sees] && [one_ getMirror]);
+
+  EXPECT_EQ([video() switchToLocalCamera], WYL_Success);
+  EXPECT_TRUE([[video() getPublishedLocalVideoId] isEqual:@"back"]);
+  EXPECT_EQ([video() attachRenderWithDeviceId:@"front" render:other_], WYL_Success);  // As it was published.
+  for (Watcher* const watcher : {one_, other_}) EXPECT_TRUE([watcher sees] && ![watcher getMirror]);
+}
+
 TEST_F(WYLVideoTest, ShowsWhatTheApplicationFeeds) {
   Feeder* const feeder = [[[Feeder alloc] init] autorelease];
   WYLFakeVideoCapturer* const capturer = [[[WYLFakeVideoCapturer alloc] initWithDelegate:feeder
