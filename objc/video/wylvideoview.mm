@@ -151,11 +151,11 @@ bool isWider(int videoWidth, int videoHeight, int viewWidth, int viewHeight) {
 - (void)renderFrame:(RTCVideoFrame*)frame {
   if (!frame) return;
   if (const auto observer = observers_->firstFrame.load()) {
+    observers_->firstFrame = nil;  // It may ask for the next one.
     NSLog(@"WYLVideoView.renderFrame first frame comming, id=%@", [self getVideoId]);
     @autoreleasepool {
       [observer.get() onFirstFrameArrived:self];
     }
-    observers_->firstFrame = nil;
   }
   [rtcview_ renderFrame:frame];
 }

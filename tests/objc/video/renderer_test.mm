@@ -61,6 +61,19 @@ using qelv::wyl::IVideoRender;
 }
 @end
 
+/// Wants to know when another video begins, too.
+@interface Greeter : NSObject <WYLFirstFrameCallBack> {
+ @public
+  int greetings_;
+}
+@end
+
+@implementation Greeter
+- (void)onFirstFrameArrived:(WYLVideoView*)view {
+  if (++greetings_ == 1) view.firstFrameCallback = self;
+}
+@end
+
 namespace {
 
 TEST(RendererTest, IsToldEachNewSizeBeforeItsFirstPicture) {
@@ -137,6 +150,13 @@ TEST_F(ViewTest, DrawsPicturesTurnedMirroredAndCut) {
   scale(WYLScalingFill);
   show(kFourColours, 90);
   EXPECT_TRUE(shows({kBlack, kGreen, kBlue, kWhite}));
+}
+
+TEST_F(ViewTest, TellsOfTheNextPictureEachTimeThatItIsAsked) {
+  const auto greeter = Strong<Greeter*>::adopt([[Greeter alloc] init]);
+  view_.get().firstFrameCallback = greeter.get();
+  for (int i = 0; i < 4; ++i) show(kFourColours, 0);
+  EXPECT_EQ(greeter.get()->greetings_, 2);
 }
 
 TEST_F(ViewTest, ShowsItsPictureAgainWhenItIsUncovered) {
