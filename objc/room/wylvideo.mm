@@ -443,7 +443,14 @@ struct WYLVideoParts : wylimp::Listening<IMVideo, wylimp::WYLVideoObserver> {
 }
 - (NSInteger)detachRenderWithDeviceId:(NSString*)deviceId {
   if (!self.native) return WYL_Error_NoNativeobject;
-  return deviceId ? detachRenderers(self.adapters, deviceId, [self detachCall]) : -1;
+  if (!deviceId) return -1;
+  NSInteger result = detachRenderers(self.adapters, deviceId, [self detachCall]);
+  if (![deviceId isEqual:self.adapters.currpLocalVideoId]) return result;
+  for (const std::string& former : video_->switched) {
+    const NSInteger more = detachRenderers(self.adapters, toObjC(former), [self detachCall]);
+    if (more != WYL_Error_Not_Found) result = more;
+  }
+  return result;
 }
 - (NSInteger)detachRenderWithRender:(id<WYLVideoRenderer>)renderer {
   if (!self.native) return WYL_Error_NoNativeobject;

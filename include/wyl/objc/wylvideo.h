@@ -107,7 +107,8 @@ WYL_API
 - (BOOL)isCameraPublished:(NSString*)deviceId;
 - (BOOL)isCameraSubscribed:(NSString*)deviceId;
 
-// Where videos are shown, own and others'. The id that attaches detaches.
+// Where videos are shown, own and others'. The id that attaches detaches. After a switch to another camera, what is
+// sent goes by both ids.
 
 /// May come before the video begins.
 - (NSInteger)attachRenderWithDeviceId:(NSString*)deviceId render:(id<WYLVideoRenderer>)renderer;

@@ -162,6 +162,8 @@ TEST_F(WYLVideoTest, GoesOnWithTheBackCamera) {
   EXPECT_TRUE([[video() getPublishedLocalVideoId] isEqual:@"back"]);
   EXPECT_EQ([video() attachRenderWithDeviceId:@"front" render:other_], WYL_Success);  // As it was published.
   for (Watcher* const watcher : {one_, other_}) EXPECT_TRUE([watcher sees] && ![watcher getMirror]);
+  EXPECT_EQ([video() detachRenderWithDeviceId:[video() getPublishedLocalVideoId]], WYL_Success);
+  EXPECT_EQ([room_.renders.adapters count], 0u);
 }
 
 TEST_F(WYLVideoTest, ShowsWhatTheApplicationFeeds) {
