@@ -330,6 +330,9 @@ TEST_F(AudioTest, BelievesOthersOnlyAboutTheirOwnMicrophones) {
   EXPECT_THAT(listener_.told(), ElementsAre("cleo ready"));  // The session tells when it is open.
   EXPECT_EQ(audio_.getRemoteMicrophoneStatus("ben"), DeviceStatus::muted);
   EXPECT_EQ(audio_.getOwnerId("ben-mic"), "ben");
+
+  changes(RoomServices::kServer, kCleo, "cleo-mic", room_pdu::muted);  // The service speaks for everybody.
+  EXPECT_THAT(listener_.told(), ElementsAre("cleo muted"));
 }
 
 TEST_F(AudioTest, FollowsWhoIsHeard) {
