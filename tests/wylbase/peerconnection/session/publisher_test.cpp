@@ -215,6 +215,13 @@ TEST_F(PublisherTest, ACameraInSeveralSizesStaysSo) {
   ASSERT_EQ(sizes.size(), 2u);
   EXPECT_TRUE(flow(sizes));
 
+  room_pdu::UserStreamActive nobodyWatches;
+  nobodyWatches.set_user_id("ben");
+  nobodyWatches.set_resource_id("camera");
+  nobodyWatches.set_active_base(room_pdu::StreamActiveStatusUnActive);
+  nobodyWatches.set_active_ass1(room_pdu::StreamActiveStatusUnActive);
+  room_.receive(*session_, room_pdu::USER_STREAM_ACTIVE, RoomServices::kServer, nobodyWatches);  // His is meant.
+
   onSdkThread([this] { EXPECT_EQ(session_->publications().publishMedia(microphone_), WYL_Success); });
   waitForPublished(2);
   EXPECT_TRUE(flow(sizes)) << "after another exchange of descriptions";

@@ -395,7 +395,7 @@ void Publisher::onEcho(const room_pdu::RoomResourceInfo& info) {
 void Publisher::HandleUserStreamActive(const room_pdu::UserStreamActive& body) {
   const std::vector<Resource> resources = sent();
   const auto meant = std::find_if(resources.begin(), resources.end(), [&](const Resource& resource) {
-    return resource->mediaInfo.resource_id() == body.resource_id();
+    return resource->mediaId.userId == body.user_id() && resource->mediaInfo.resource_id() == body.resource_id();
   });
   if (meant == resources.end() || !(*meant)->tracks[0].sender) {
     WYL_LOG_OF(this, ERROR) << "StreamActive Message, not found a resource by id:  = " << body.resource_id();
