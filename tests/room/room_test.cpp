@@ -118,7 +118,10 @@ TEST_F(RoomTest, GoesOnToTheRoomServerThatTheServiceNamesLate) {
   anna.hears("onConnectionStatus 1");
   anna.hears("onConnectionStatus 2");
   EXPECT_TRUE(anna.room->isWorking());
-  EXPECT_THAT(service_.room().received(room_pdu::INVITE_ROOM_REQ1), testing::SizeIs(3));
+  const auto invitations = service_.room().received(room_pdu::INVITE_ROOM_REQ1);
+  ASSERT_THAT(invitations, testing::SizeIs(3));
+  EXPECT_EQ(invitations[1].src(), 0);
+  EXPECT_NE(invitations[2].src(), 0) << "who returns says which node he was";
   endEngine();
 }
 
