@@ -34,6 +34,7 @@ class WYL_API IRoom {
     /// `leave` is up to the application.
     virtual void onLeaveIndication(int /*reason*/, const std::string& /*fromUserId*/) {}
 
+    // `fromUserId` is empty for the service itself.
     virtual void onPublicData(const char* /*data*/, uint32_t /*length*/, const std::string& /*fromUserId*/) {}
     virtual void onPrivateData(const char* /*data*/, uint32_t /*length*/, const std::string& /*fromUserId*/) {}
     virtual void onAppDataNotify(const std::string& /*key*/, const std::string& /*value*/) {}

@@ -216,6 +216,17 @@ TEST_F(RoomTest, ConnectsItsMediaAndSaysSo) {
   endEngine();
 }
 
+TEST_F(RoomTest, HearsDataOfTheServiceItself) {
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onJoinResult 0");
+  room_pdu::DATA data;
+  data.set_content("five minutes left");
+  service_.room().send(wyltest::makePdu(room_pdu::PUBLIC_DATA, data));
+  anna.hears("onPublicData five minutes left ");
+  endEngine();
+}
+
 TEST_F(RoomTest, SaysWhyAJoinFailedAndCanTryAgain) {
   service_.room("lobby").setPassword("sesame");
   Participant anna("lobby", "anna");
