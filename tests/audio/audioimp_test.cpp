@@ -258,6 +258,8 @@ TEST_F(AudioTest, ObeysOthersOnlyAboutItsOwnMicrophone) {
     const char* asked;
   } cases[] = {
       {"open", kBen, kBen, kAnna, "fake microphone 1", room_pdu::pub, "publish anna/fake microphone 1"},
+      {"open, from the service", RoomServices::kServer, kBen, kAnna, "fake microphone 1", room_pdu::pub,
+       "publish anna/fake microphone 1"},
       {"open somebody else's", kBen, kBen, kCleo, "fake microphone 1", room_pdu::pub, ""},
       {"open another one", kBen, kBen, kAnna, "ben-mic", room_pdu::pub, ""},
       {"in the name of another one", kBen, kCleo, kAnna, "fake microphone 1", room_pdu::pub, ""},

@@ -285,11 +285,11 @@ TEST_F(VideoTest, ASwitchedCameraGoesOnUnderItsFormerName) {
   EXPECT_EQ(video_.getCurrentCameraType(), CameraType::back);
 }
 
-TEST_F(VideoTest, ObeysParticipantsAboutItsOwnCamerasOnly) {
+TEST_F(VideoTest, ObeysOthersAboutItsOwnCamerasOnly) {
   command(2, 2, "back", room_pdu::pub);
   command(2, 2, "back", room_pdu::unpub);
   command(2, 2, "back", room_pdu::mute);
-  command(2, 2, "back", room_pdu::unmute);
+  command(RoomServices::kServer, 2, "back", room_pdu::unmute);
   EXPECT_THAT(media_.asked(),
               ElementsAre("publish anna/back 640x480@20", "unpublish anna/back", "mute anna/back", "unmute anna/back"));
 

@@ -58,7 +58,7 @@ AudioImp::AudioImp(RoomServices& room)
   handle(room_pdu::ADD_SPEAKER_MSG, service | participant, &AudioImp::HandleAddMicphone);
   handle(room_pdu::REMOVE_SPEAKER_MSG, service | participant, &AudioImp::HandleRemoveMicphone);
   handle(room_pdu::UPDATE_SPEAKER_MSG, service | participant, &AudioImp::HandleUpdateSpeakerMsg);
-  handle(room_pdu::AUDIO_INDICTION, participant, &AudioImp::HandleResourceIndiction);
+  handle(room_pdu::AUDIO_INDICTION, service | participant, &AudioImp::HandleResourceIndiction);
   handle(room_pdu::MEDIA_PLAY_EVENT_NOTIFY, service | participant, &AudioImp::HandleMediaPlayNotify);
 }
 
@@ -369,7 +369,7 @@ void AudioImp::HandleUpdateSpeakerMsg(const room_pdu::UpdateSpeakerMsg& body, co
 
 void AudioImp::HandleResourceIndiction(const room_pdu::ResourceIndiction& body, const User& sender) {
   const User& self = room_.getSelfUser();
-  const bool isFromSender = static_cast<uint32_t>(body.operator_id()) == sender.nodeId;
+  const bool isFromSender = RoomServices::maySpeakFor(body.operator_id(), sender);
   const bool isForMe = static_cast<uint32_t>(body.owner_id()) == self.nodeId && body.resource_id() == microphone_.id;
   WYL_LOG_OF(this, INFO) << "opt:" << body.opt() << ",operator_id:" << body.operator_id()
                          << ",owner_id:" << body.owner_id() << ",resource_id:" << body.resource_id();

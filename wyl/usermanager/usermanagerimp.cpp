@@ -22,11 +22,6 @@ constexpr int32_t kDidNotReturn = 812;
 constexpr int kTimeToReturn = 1;
 constexpr int kNoMoreLists = 2;
 
-/// The service speaks for everybody, participants speak for themselves.
-bool maySpeakFor(int32_t nodeId, const User& sender) {
-  return sender.nodeId == RoomServices::kServer || sender.nodeId == static_cast<uint32_t>(nodeId);
-}
-
 /// Enters the devices as this user's, and gives them the ids that they have here.
 template <typename Devices>
 void takeDevices(DeviceId2UserId& ids, const std::string& userId, Devices& devices) {
@@ -175,7 +170,7 @@ void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const Use
     const bool isFromService = sender.nodeId == RoomServices::kServer;
     // Who is not in the list yet may introduce himself, but not as somebody who is.
     const bool isHisName = isParticipant ? sender.userId == entry.user_id() : find(entry.user_id()).userId.empty();
-    if (isFromService || (maySpeakFor(entry.node_id(), sender) && isHisName)) {
+    if (isFromService || (RoomServices::maySpeakFor(entry.node_id(), sender) && isHisName)) {
       takeEntry(entry);
     } else if (isParticipant) {  // The sender has called `updateUser` for somebody else.
       takeName(find(entry.user_id()), entry.user_name());
@@ -228,7 +223,7 @@ void UserManagerImp::forget(const User& user) {
 }
 
 void UserManagerImp::HandleUserMsg(const room_pdu::UserMsg& body, const User& sender) {
-  if (!maySpeakFor(body.node_id(), sender)) return;
+  if (!RoomServices::maySpeakFor(body.node_id(), sender)) return;
   const User& user = findByNodeId(static_cast<uint32_t>(body.node_id()));
   const bool isFromService = sender.nodeId == RoomServices::kServer;
   if (isFromService && (&user == &self_ || body.opt() == room_pdu::server_kickoff)) {
@@ -247,7 +242,7 @@ void UserManagerImp::HandleUserIndiction(const room_pdu::UserIndiction& body, co
 }
 
 void UserManagerImp::HandleUserDataMsg(const room_pdu::UpdateUserDataMsg& body, const User& sender) {
-  if (!maySpeakFor(body.node_id(), sender)) return;
+  if (!RoomServices::maySpeakFor(body.node_id(), sender)) return;
   User user = findByNodeId(static_cast<uint32_t>(body.node_id()));
   if (user.userId.empty() || user.userId == self_.userId || user.userData == body.user_data()) return;
   user.userData = body.user_data();

@@ -26,7 +26,7 @@ VideoImp::VideoImp(RoomServices& room)
   handle(room_pdu::ADD_WEBCAM_MSG, service | participant, &VideoImp::HandleAddCamera);
   handle(room_pdu::REMOVE_WEBCAM_MSG, service | participant, &VideoImp::HandleDeleteCamera);
   handle(room_pdu::UPDATE_WEBCAM_MSG, service | participant, &VideoImp::HandleUpdateCamera);
-  handle(room_pdu::VIDEO_INDICTION, participant, &VideoImp::HandleResourceIndiction);
+  handle(room_pdu::VIDEO_INDICTION, service | participant, &VideoImp::HandleResourceIndiction);
   handle(room_pdu::MODIFY_RESOURCE_REQ, service | participant, &VideoImp::HandleModifyResourceReq);
 }
 
@@ -351,7 +351,7 @@ void VideoImp::close() {
 // Messages.
 
 void VideoImp::HandleResourceIndiction(const room_pdu::ResourceIndiction& body, const User& sender) {
-  if (static_cast<uint32_t>(body.operator_id()) == sender.nodeId) own_.HandleResourceIndiction(body);
+  if (RoomServices::maySpeakFor(body.operator_id(), sender)) own_.HandleResourceIndiction(body);
 }
 
 void VideoImp::HandleModifyResourceReq(const room_pdu::ModifyResourceReq& body) {

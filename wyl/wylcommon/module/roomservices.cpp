@@ -11,11 +11,9 @@ bool RoomServices::isOfOthers(const std::string& deviceId) {
 }
 
 std::string RoomServices::subjectOf(int32_t nodeId, const qelv::wyl::User& sender) const {
-  const auto node = static_cast<uint32_t>(nodeId);
-  const std::string userId = findUserByNodeId(node).userId;
-  const bool mayTell = sender.nodeId == kServer || sender.nodeId == node;
-  if (mayTell && userId != getSelfUser().userId) return userId;
-  WYL_LOG_OF(this, INFO) << "not taken from node " << sender.nodeId << " about " << node;
+  const std::string userId = findUserByNodeId(static_cast<uint32_t>(nodeId)).userId;
+  if (maySpeakFor(nodeId, sender) && userId != getSelfUser().userId) return userId;
+  WYL_LOG_OF(this, INFO) << "not taken from node " << sender.nodeId << " about " << nodeId;
   return "";
 }
 

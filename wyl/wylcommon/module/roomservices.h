@@ -70,8 +70,12 @@ class RoomServices {
   /// Whether somebody else has a device of that id.
   bool isOfOthers(const std::string& deviceId);
 
-  /// The user of a node that a message is about, the own one excepted; empty when the sender may not say that. The
-  /// service speaks for everybody, participants speak for themselves.
+  /// The service speaks for everybody, participants speak for themselves.
+  static bool maySpeakFor(int32_t nodeId, const qelv::wyl::User& sender) {
+    return sender.nodeId == kServer || sender.nodeId == static_cast<uint32_t>(nodeId);
+  }
+
+  /// The user of a node that a message is about, the own one excepted; empty when the sender may not say that.
   std::string subjectOf(int32_t nodeId, const qelv::wyl::User& sender) const;
 
   /// Takes those of the `flags` (`UserStatus::k...`) that `status` has: what the devices of a user, the own or another,
