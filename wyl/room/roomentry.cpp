@@ -375,7 +375,10 @@ bool RoomEntry::mayReturn() const { return isWelcome_ && rtc::TimeMillis() < ret
 
 void RoomEntry::OnReceive(SignalSession* /*session*/, const room_pdu::Packet& pdu) {
   if (pdu.type() != room_pdu::INVITE_ROOM_REP1) return owner_.onPdu(pdu);
-  if (static_cast<uint32_t>(pdu.src()) == RoomServices::kServer) return HandleInviteResponse(pdu.body());
+  // Participants reach only who is inside.
+  const auto node = static_cast<uint32_t>(pdu.src());
+  const bool isFromServer = !isInside() || node == RoomServices::kServer || node == visitor_.user.nodeId;
+  if (isFromServer) return HandleInviteResponse(pdu.body());
   WYL_LOG_OF(this, WARNING) << "an answer that is not the service's. srcNodeId=" << pdu.src();
 }
 

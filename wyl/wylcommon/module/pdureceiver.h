@@ -23,7 +23,7 @@ class PduReceiver {
  protected:
   /// Who may send a message. Several are allowed by `|`.
   enum From : unsigned {
-    service = 1,      ///< The room server itself, and nobody in its name.
+    service = 1,      ///< The room server itself, which may also answer under the node that has asked.
     participant = 2,  ///< A user in the list, the own one included.
     stranger = 4,     ///< A node that is not, or not yet, in the list.
   };
