@@ -395,6 +395,18 @@ TEST_F(VideoCallTest, WhoComesAfterAMuteSeesNothingFromBefore) {
   EXPECT_LT(view.next().brightness, 25);
 }
 
+TEST_F(VideoCallTest, ACameraThatWasMutedInItsPreviewIsPublishedBlack) {
+  const std::string camera = anna_->cameras[0].id;
+  ASSERT_EQ(anna_->video().previewLocalCamera(/*render=*/nullptr), WYL_Success);
+  ASSERT_EQ(anna_->video().muteLocalCamera(camera), WYL_Success);
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  View view;
+  watch(camera, view);
+  for (int i = 0; i < 10; ++i) EXPECT_LT(view.next().brightness, 25);
+  ASSERT_EQ(anna_->video().unmuteLocalCamera(camera), WYL_Success);
+  view.next([](const View::Picture& picture) { return picture.brightness > 40; }, "bright picture");
+}
+
 TEST_F(VideoCallTest, PicturesComeBackAfterAllWasLost) {
   const std::string camera = anna_->cameras[0].id;
   ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);

@@ -49,7 +49,9 @@ bool makeLocalTracks(const SessionContext& session, StreamResource& resource, co
     WYL_LOG(ERROR) << "Create track failed. " << resource.mediaId.toString();
     return false;
   }
+  const bool isMuted = resource.hasTracks() && !resource.getFirstTrack()->enabled();  // In its preview.
   resource.tracks = std::move(tracks);
+  resource.setTracksMuted(isMuted);
   resource.publishOptions = made;
   setInput(resource, input);
   return true;
