@@ -46,7 +46,8 @@ class WYL_API FakeVideoCapturer {
   // One picture. `pts` is its time in nanoseconds, or 0 for now. `rotation` (0, 90, 180, 270) is how far it has to be
   // turned clockwise to be upright. `WYL_Error_Invalid_Arg` when the data do not hold such a picture.
 
-  /// Without gaps between the rows. FourCC::BG24 begins with the lowest row. `mirror` counts for RGB formats.
+  /// Without gaps between the rows, but for RGB formats: there each row has `size / height` bytes. FourCC::BG24 begins
+  /// with the lowest row. `mirror` counts for RGB formats.
   virtual int inputCapturedFrame(uint64_t pts, FourCC format, int width, int height, const uint8_t* data, size_t size,
                                  int rotation, bool mirror) = 0;
   /// `stride` is the number of pixels from one row to the next.

@@ -119,6 +119,7 @@ std::vector<uint8_t> converted(const webrtc::I420Buffer& picture, FourCC format)
                                     picture.DataV(), picture.StrideV(), data.data(), 0, kWidth,
                                     beginsBelow ? -kHeight : kHeight, static_cast<uint32_t>(format)),
             0);
+  if (format == FourCC::BG24) data.resize(kWidth * kHeight * 3);  // The size tells how long a row is.
   return data;
 }
 

@@ -100,6 +100,27 @@ TEST_F(VideoCapturerProxyTest, PicturesAreTurnedUpright) {
   EXPECT_LT(viewer_.at(8, 8), 40);
 }
 
+TEST_F(VideoCapturerProxyTest, RowsOfRgbMayHaveGapsBetweenThem) {
+  open(FourCC::ARGB);
+  for (const FourCC format : {FourCC::ARGB, FourCC::BG24}) {
+    const std::vector<uint8_t> tight = picture(format);
+    const size_t rowSize = tight.size() / kHeight;
+    std::vector<uint8_t> data;
+    for (auto row = tight.begin(); row != tight.end(); row += static_cast<ptrdiff_t>(rowSize)) {
+      data.insert(data.end(), row, row + static_cast<ptrdiff_t>(rowSize));
+      data.insert(data.end(), 20, 255);
+    }
+    ASSERT_EQ(feed(format, data, 90), WYL_Success) << static_cast<uint32_t>(format);
+    EXPECT_EQ(viewer_.last->width(), kHeight);
+    for (int x = 0; x < kHeight; x += 4) {
+      for (int y = 0; y < kWidth; y += 4) {
+        const bool isLight = x >= kHeight / 2 && y < kWidth / 2;  // Turned, what was left above is right above.
+        EXPECT_NEAR(viewer_.at(x, y), isLight ? 200 : 16, 20) << static_cast<uint32_t>(format) << " " << x << " " << y;
+      }
+    }
+  }
+}
+
 TEST_F(VideoCapturerProxyTest, BitmapFilesAreUprightAndNeverReadTooFar) {
   open(FourCC::ARGB);
   constexpr int kOdd = 61;  // So that there are bytes between its rows.

@@ -49,7 +49,7 @@ bool convertTwoPlanes(const RawPicture& from, I420Buffer& to) {
                                   static_cast<libyuv::RotationMode>(from.rotation)) == 0;
 }
 
-/// Rows of RGB may end with a few bytes that are no pixel.
+/// Rows of RGB may end with a few bytes that are no pixel. Does not turn the picture.
 bool convertRows(const RawPicture& from, I420Buffer& to) {
   const auto toI420 = from.format == FourCC::ARGB ? libyuv::ARGBToI420 : libyuv::RGB24ToI420;
   return toI420(from.data, from.rowSize, to.MutableDataY(), to.StrideY(), to.MutableDataU(), to.StrideU(),
@@ -89,12 +89,16 @@ rtc::scoped_refptr<I420Buffer> toI420(const RawPicture& picture, webrtc::VideoFr
   const std::optional<size_t> needed = sizeOf(picture);
   if (!needed || (!picture.chroma && picture.size < std::max<size_t>(*needed, 1))) return nullptr;
 
-  const bool isOnItsSide = picture.rotation == 90 || picture.rotation == 270;
-  const auto converted = isOnItsSide ? buffers.CreateI420Buffer(picture.height, picture.width)
-                                     : buffers.CreateI420Buffer(picture.width, picture.height);
-  const auto how = picture.chroma ? convertTwoPlanes : picture.rowSize > 0 ? convertRows : convert;
+  const bool hasRows = picture.rowSize > 0;
+  const bool isOnItsSide = !hasRows && (picture.rotation == 90 || picture.rotation == 270);
+  auto converted = isOnItsSide ? buffers.CreateI420Buffer(picture.height, picture.width)
+                               : buffers.CreateI420Buffer(picture.width, picture.height);
+  const auto how = picture.chroma ? convertTwoPlanes : hasRows ? convertRows : convert;
   const bool isConverted = how(picture, *converted);
   if (!isConverted) return nullptr;
+  if (hasRows && isTurned) {
+    converted = I420Buffer::Rotate(*converted, static_cast<webrtc::VideoRotation>(picture.rotation));
+  }
   return picture.isMirrored ? mirrored(*converted, buffers) : converted;
 }
 

@@ -20,7 +20,7 @@ struct RawPicture {
   const uint8_t* data;  ///< Of two planes, the first.
   size_t size;
   int rotation = 0;  ///< Clockwise, to be upright.
-  int rowSize = 0;   ///< Of a bitmap's rows, in bytes.
+  int rowSize = 0;   ///< Of RGB, in bytes; 0 when the stride tells it.
   bool isBottomUp = false;
   bool isMirrored = false;
   const uint8_t* chroma = nullptr;  ///< The second plane of NV12 and NV21, when it is somewhere else.

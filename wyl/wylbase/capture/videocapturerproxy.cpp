@@ -1,5 +1,7 @@
 #include "wyl/wylbase/capture/videocapturerproxy.h"
 
+#include <algorithm>
+#include <limits>
 #include <map>
 #include <utility>
 #include <vector>
@@ -52,6 +54,12 @@ class Capturers {
 int withinTurn(int rotation) { return rotation == 360 ? 0 : rotation; }
 
 bool isRgb(FourCC format) { return format == FourCC::ARGB || format == FourCC::BG24; }
+
+/// Windows and pixel buffers have rows that end with a gap.
+int rowSizeOf(FourCC format, int height, size_t size) {
+  if (!isRgb(format) || height <= 0) return 0;
+  return static_cast<int>(std::min<size_t>(size / static_cast<size_t>(height), std::numeric_limits<int>::max()));
+}
 
 }  // namespace
 
@@ -118,6 +126,7 @@ int VideoCapturerProxy::inputCapturedFrame(uint64_t pts, FourCC format, int widt
                      .data = data,
                      .size = size,
                      .rotation = withinTurn(rotation),
+                     .rowSize = rowSizeOf(format, height, size),
                      .isBottomUp = format == FourCC::BG24,
                      .isMirrored = mirror && isRgb(format)});
 }
