@@ -8,6 +8,7 @@
 #include "wyl/audiointerface.h"
 #include "wyl/device.h"
 #include "wyl/export.h"
+#include "wyl/resultcode.h"
 
 namespace qelv::wyl {
 
@@ -40,7 +41,7 @@ class SpeakerListener {
   virtual void OnSpeakerVolumeChanged(uint32_t /*percent*/) {}
 };
 
-/// What all device managers offer their listeners. From any thread and from within callbacks.
+/// What all device managers have in common. From any thread and from within callbacks.
 class WYL_API DeviceNotifier {
  public:
   /// A listener that is registered twice is called once. It belongs to the caller.
@@ -53,6 +54,15 @@ class WYL_API DeviceNotifier {
   virtual void unregisterCameraListener(CameraListener* listener) = 0;
   virtual void unregisterMicrophoneListener(MicrophoneListener* listener) = 0;
   virtual void unregisterSpeakerListener(SpeakerListener* listener) = 0;
+
+  // Tests of the devices. Not available yet: these answer `WYL_Failture`, and false.
+  virtual int getRecordLevel() { return WYL_Failture; }
+  virtual int getPlayoutLevel() { return WYL_Failture; }
+  virtual bool recordPlayStart() { return false; }
+  virtual bool recordPlayStop() { return false; }
+  virtual bool playVoice(const std::string& /*file*/, bool /*option*/, uint32_t /*value*/) { return false; }
+  virtual bool isPlayingVoice() { return false; }
+  virtual bool stopVoice() { return false; }
 
  protected:
   virtual ~DeviceNotifier() = default;
