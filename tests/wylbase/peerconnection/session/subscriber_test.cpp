@@ -183,6 +183,27 @@ TEST_F(SubscriberTest, SubscribesAgainWhatTheRoomAnnouncesAnew) {
   EXPECT_THAT(reports(), ElementsAre("gone lost"));
 }
 
+TEST_F(SubscriberTest, ASmallVideoThatReturnsInOneSizeIsSeenInThat) {
+  room_pdu::RoomResourceInfo both = cameraInfo_;
+  *both.mutable_stream_assist1() = info("cam", room_pdu::video, 11).stream();
+  announce(both);
+  onSdkThread([this] {
+    EXPECT_EQ(session_->subscriptions().subscribeMediaStream(bensCamera_, qelv::wyl::StreamType::assist1, 4), 0);
+  });
+  waitForSubscribed(1);
+  EXPECT_TRUE(subscribed()[0].info().has_stream_assist1());
+  answerSubscribe(0);
+  reports();
+
+  onSdkThread([this] { EXPECT_EQ(join(), WYL_Success); });
+  hears("connected");
+  announce(info("cam", room_pdu::video, 12));
+  waitForSubscribed(2);
+  EXPECT_FALSE(subscribed()[1].info().has_stream_assist1());
+  answerSubscribe(0);
+  EXPECT_THAT(reports(), IsEmpty());
+}
+
 TEST_F(SubscriberTest, WhatIsLostCanBeUnsubscribedAndSubscribedUntilItReturns) {
   const MediaId other = {.userId = "ben", .deviceId = "other", .type = MediaType::video};
   for (const int ssrc : {10, 20}) announce(info(ssrc == 10 ? "cam" : "other", room_pdu::video, ssrc));

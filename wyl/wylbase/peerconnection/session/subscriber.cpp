@@ -92,10 +92,12 @@ void Subscriber::subscribeAgain(const StreamResource& former) {
     if (former.calls > 0) tell(former.mediaId, former.calls, WYL_Error_Not_Available);
     return;
   }
+  const Resource returned = session_.resources.GetStreamResource(former.mediaId);
+  const bool hasStream = returned && !returned->getMediaStream(former.subedStream).sdp().empty();
   queue_.begin({.mediaId = former.mediaId,
                 .calls = former.calls,
                 .isPatient = true,
-                .stream = former.subedStream,
+                .stream = hasStream ? former.subedStream : StreamType::main,
                 .quality = former.subedQuality});
 }
 
