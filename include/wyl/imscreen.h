@@ -63,7 +63,7 @@ class WYL_API IMScreen : public IModule {
   /// manager runs. Wayland names one of either kind: its desktop asks the user which to show, when that begins.
   virtual int getScreenWindows(std::vector<ScreenWindow>& screens) = 0;
 
-  // To look at an own screen without sharing it. One at a time.
+  // To look at an own screen without sharing it. One at a time. When it is shared after that, both end together.
 
   virtual int previewScreen(const ScreenWindow& screen, IVideoRender* render) = 0;
   virtual int unpreviewScreen() = 0;

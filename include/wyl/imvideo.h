@@ -83,7 +83,8 @@ class WYL_API IMVideo : public IModule {
   virtual ICameraDevice* getCameraDevice() = 0;
 
   // To look at an own camera without publishing it. `render` may be null. `WYL_Error_Wrong_Status` for a published one:
-  // attach renders to that.
+  // attach renders to that. What is published goes on in the render, and the end of its publication turns the camera
+  // off.
 
   virtual int previewLocalCamera(IVideoRender* render) = 0;  ///< The default camera.
   virtual int previewLocalCamera(const std::string& deviceId, IVideoRender* render) = 0;

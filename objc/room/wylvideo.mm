@@ -207,7 +207,7 @@ struct WYLVideoParts : wylimp::Listening<IMVideo, wylimp::WYLVideoObserver> {
   if (!self.native) return WYL_Error_NoNativeobject;
   if (!deviceId) return -1;
   const int result = self.native->unpreviewLocalCamera(toCpp(deviceId));
-  if (result != WYL_Success) return result;
+  if (result == WYL_Error_Wrong_Status) return result;  // It is published, and its renderer shows that.
   const auto preview = video_->previews.extract(toCpp(deviceId));
   if (!preview.empty()) {
     if (const auto renderer = preview.mapped().load()) {

@@ -212,6 +212,17 @@ TEST_F(ScreenTest, APreviewedScreenIsSharedInItsUsualSize) {
   EXPECT_THAT(media_.asked(), ElementsAre("publish anna/notes 1920x1080@15"));
 }
 
+TEST_F(ScreenTest, NobodyHoldsAPreviewedWindowAfterItWasShared) {
+  const auto window = std::make_shared<wyltest::HandCamera>();
+  CaptureFactory::Instance()->CreateVideoCaptureByFakeCapture("real notes", window);
+  screen_.previewScreen(screen("notes"), nullptr);
+  share("notes");
+  EXPECT_GT(window.use_count(), 1);
+  endResult("notes");
+  EXPECT_EQ(window.use_count(), 1);
+  EXPECT_EQ(screen_.unpreviewScreen(), WYL_Error_Invalid_Arg);
+}
+
 TEST_F(ScreenTest, GoesOnWithAnotherWindow) {
   share("desktop");
   EXPECT_EQ(screen_.swithToScreen("desktop"), WYL_Error_Invalid_Arg);

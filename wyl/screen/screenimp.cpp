@@ -449,6 +449,7 @@ void ScreenImp::onPublishScreenNotify(const std::string& userId, const std::stri
   }
   const bool isOwn = userId == room_.getSelfUser().userId;
   if (isOwn) {
+    if (deviceId == previewed_) previewed_.clear();  // The preview has become what is shared.
     std::ignore = room_.streams().publications().setVideoBitrate(mediaOf(deviceId), kLowestBitrate, kHighestBitrate,
                                                                  /*tell=*/true);
   }

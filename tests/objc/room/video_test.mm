@@ -128,6 +128,18 @@ TEST_F(WYLVideoTest, TheIdThatAttachesARendererDetachesIt) {
   EXPECT_TRUE([anna_ hears:"onUnpublishCameraNotify: " + values::toCpp(second)]);
   EXPECT_EQ([video() getPublishedLocalVideoId], nil);
 
+  // What is published after its preview ends as a whole.
+  const std::string usual = values::toCpp([video() getRealLocalVideoId]);
+  EXPECT_EQ([video() previewLocalCamera:one_], WYL_Success);
+  EXPECT_EQ([video() publishLocalCamera], WYL_Success);
+  EXPECT_TRUE([anna_ hears:"onPublishLocalResult:deviceId: 0 " + usual]);
+  EXPECT_EQ([video() unpreviewLocalCamera], WYL_Error_Wrong_Status);
+  EXPECT_TRUE([one_ sees]);
+  EXPECT_EQ([video() unpublishLocalCamera], WYL_Success);
+  EXPECT_TRUE([anna_ hears:"onUnpublishCameraNotify: " + usual]);
+  EXPECT_EQ([video() unpreviewLocalCamera], WYL_Error_Not_Found);
+  EXPECT_EQ([room_.renders.adapters count], 0u);
+
   EXPECT_EQ([video() previewLocalCamera:one_], WYL_Success);
   [room_ leave:0];
   EXPECT_EQ([room_.renders.adapters count], 0u);

@@ -26,7 +26,8 @@ class LocalVideoControlTest : public ConnectedSession {
   static bool isOpen(const char* camera) { return CaptureFactory::Instance()->FindVideoCapture(camera) != nullptr; }
 };
 
-TEST_F(LocalVideoControlTest, ACameraCanBeLookedAtAndPublishedAtOnce) {
+TEST_F(LocalVideoControlTest, APreviewBecomesThePublicationAndEndsWithIt) {
+  const auto unpublish = [this] { return session_->publications().unpublishMedia(camera_); };
   onSdkThread([this] {
     EXPECT_EQ(video().previewMedia({.deviceId = "none", .type = MediaType::video}, nullptr, options()),
               WYL_Error_Not_Found);
@@ -36,11 +37,21 @@ TEST_F(LocalVideoControlTest, ACameraCanBeLookedAtAndPublishedAtOnce) {
   });
   publish(camera_);
   EXPECT_EQ(published()[0].info().stream().width(), 640);  // As the publication asks, and not the preview.
-  onSdkThread([this] { EXPECT_EQ(session_->publications().unpublishMedia(camera_), WYL_Success); });
+  onSdkThread([&] {
+    EXPECT_FALSE(video().isPreviewing(camera_));
+    EXPECT_EQ(unpublish(), WYL_Success);
+  });
+  hears("unpublished 0 camera");
+  EXPECT_FALSE(isOpen("synthetic-1"));
+
+  publish(camera_);
+  onSdkThread([&] {
+    EXPECT_EQ(unpublish(), WYL_Success);
+    EXPECT_EQ(video().previewMedia(camera_, nullptr, options()), WYL_Success);  // Goes on after that end.
+  });
   hears("unpublished 0 camera");
   EXPECT_TRUE(isOpen("synthetic-1"));
   onSdkThread([this] {
-    EXPECT_TRUE(video().isPreviewing(camera_));
     EXPECT_EQ(video().unpreviewMedia(camera_), WYL_Success);
     EXPECT_EQ(video().unpreviewMedia(camera_), WYL_Error_Not_Found);
   });

@@ -69,7 +69,6 @@ int LocalVideoControl::switchLocalMedia(const MediaId& from, const MediaId& to, 
   resource->publishOptions = options;
   setInput(*resource, input);
   resource->LimitFrameRates();
-  if (other && other->isPreview()) resource->setPreview(true);
   session_.resources.Rename(resource, to);
   session_.stats.switchMediaStatsId(from.deviceId, to.deviceId);
 

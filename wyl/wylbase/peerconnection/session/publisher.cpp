@@ -315,6 +315,7 @@ void Publisher::onAnswer(const Resource& resource, int result) {
   if (result == WYL_Success) {
     resource->request = 0;
     resource->setPubed(true);
+    if (!wasPublished) resource->setPreview(false);  // Whoever ends the publication wants the camera off.
   } else {
     withdraw(*resource);
     session_.resources.RemoveUnused(resource);

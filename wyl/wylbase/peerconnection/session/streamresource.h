@@ -39,7 +39,7 @@ class StreamResource {
   bool isLocal() const { return location_ == Location::local; }
   bool isRemote() const { return location_ == Location::remote; }
 
-  /// A local media can be looked at and published at once.
+  /// A preview becomes the publication, and ends with it. One that begins later goes on.
   bool isPreview() const { return preview_; }
   void setPreview(bool preview) { preview_ = preview; }
 
