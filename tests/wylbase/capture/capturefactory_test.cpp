@@ -89,7 +89,7 @@ TEST_F(CaptureFactoryTest, AnExternalInputStopsWhenOnlyItsOwnerIsLeft) {
 TEST_F(CaptureFactoryTest, AnExternalInputStopsOnRequestAndWhenItIsReplaced) {
   const auto first = running(/*isExternal=*/true), second = running(/*isExternal=*/true);
   factory_.CreateVideoCaptureByFakeCapture("screen", first);
-  factory_.CreateVideoCaptureByFakeCapture("screen", second);
+  for (int use = 0; use < 2; ++use) factory_.CreateVideoCaptureByFakeCapture("screen", second);
   EXPECT_FALSE(first->IsRunning());
   EXPECT_TRUE(second->IsRunning());
 

@@ -72,7 +72,7 @@ std::shared_ptr<VideoCapturer> CaptureFactory::CreateVideoCaptureByFakeCapture(
   std::shared_ptr<VideoCapturer> earlier;  // Let go without the lock: a camera closes with its last holder.
   webrtc::MutexLock lock(&lock_);
   earlier = captures_[deviceId].lock();
-  if (earlier) earlier->Stop();
+  if (earlier && earlier != capturer) earlier->Stop();
   captures_[deviceId] = capturer;
   return capturer;
 }

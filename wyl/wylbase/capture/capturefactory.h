@@ -40,7 +40,7 @@ class CaptureFactory {
   /// Null when nobody uses the device.
   std::shared_ptr<VideoCapturer> FindVideoCapture(const std::string& deviceId);
 
-  /// Enters the capturer of an external input and returns it. An earlier one under that id is stopped.
+  /// Enters the capturer of an external input and returns it. Another one under that id is stopped.
   std::shared_ptr<VideoCapturer> CreateVideoCaptureByFakeCapture(const std::string& deviceId,
                                                                  std::shared_ptr<VideoCapturer> capturer);
 
