@@ -20,6 +20,7 @@
 #include "wyl/room/roomoptions.h"
 #include "wyl/room/roomreports.h"
 #include "wyl/room/takenpackets.h"
+#include "wyl/room/unheardpackets.h"
 #include "wyl/screen/screenimp.h"
 #include "wyl/usermanager/usermanagerimp.h"
 #include "wyl/video/videoimp.h"
@@ -202,6 +203,7 @@ class RoomImp final : public qelv::wyl::IRoom,
 
   uint64_t lastPacket_ = rtc::CreateRandomId64();  // The number of what was sent last, which no other client shares.
   TakenPackets taken_;
+  UnheardPackets unheard_;
   DeviceId2UserId devices_;
   RoomReports reports_;
   UserManagerImp users_;
