@@ -163,6 +163,31 @@ TEST_F(VideoCapturerProxyTest, EncodedPicturesPassAsTheyAre) {
   EXPECT_FALSE(feedEncoded("\0\0\0\x01\x02\x01z"s)->isKeyFrame());
 }
 
+TEST_F(VideoCapturerProxyTest, EveryKeyFrameHasParameterSetsWhenAFilmSaysThemOnlyOnce) {
+  using namespace std::string_literals;
+  const struct {
+    FourCC codec;
+    std::string sets, keyFrame, other;
+  } kCases[] = {
+      {FourCC::H264, "\0\0\0\x01\x67zz\0\0\0\x01\x68zz"s, "\0\0\0\x01\x65\x88\x84"s, "\0\0\0\x01\x41\x9a\x02"s},
+      {FourCC::H265, "\0\0\0\x01\x40\x01z\0\0\0\x01\x42\x01z\0\0\0\x01\x44\x01z"s, "\0\0\0\x01\x26\x01z"s,
+       "\0\0\0\x01\x02\x01z"s},
+  };
+  for (const auto& c : kCases) {
+    open(c.codec);
+    const auto sent = [&](const std::string& fed) {
+      EXPECT_EQ(capturer_->inputEncodedFrame(0, 640, 360, reinterpret_cast<const uint8_t*>(fed.data()), fed.size()), 0);
+      const EncodedFrameBuffer::Data& data = static_cast<const EncodedFrameBuffer*>(viewer_.last.get())->data();
+      return std::string(reinterpret_cast<const char*>(data->data()), data->size());
+    };
+    EXPECT_EQ(sent(c.keyFrame), c.keyFrame);
+    EXPECT_EQ(sent(c.sets + c.keyFrame), c.sets + c.keyFrame);
+    EXPECT_EQ(sent(c.other), c.other);
+    EXPECT_EQ(sent(c.keyFrame), c.sets + c.keyFrame);
+    FakeVideoCapturer::Destroy(capturer_);
+  }
+}
+
 TEST(FakeVideoCapturerTest, WhoIsGoneOrOfNoUseIsRefused) {
   EXPECT_EQ(FakeVideoCapturer::Create(nullptr, static_cast<FourCC>(1), false), nullptr);
   FakeVideoCapturer* const capturer = FakeVideoCapturer::Create(nullptr, false);

@@ -33,19 +33,43 @@ bool isKeyOfH265(rtc::ArrayView<const uint8_t> unit) {
   return type >= webrtc::H265::NaluType::kBlaWLp && type <= webrtc::H265::NaluType::kCra;
 }
 
+void append(std::vector<uint8_t>& to, rtc::ArrayView<const uint8_t> picture, const webrtc::H264::NaluIndex& part) {
+  const uint8_t* const start = picture.data() + part.start_offset;
+  to.insert(to.end(), start, picture.data() + part.payload_start_offset + part.payload_size);
+}
+
 }  // namespace
 
-EncodedFrameBuffer::Data copyOf(rtc::ArrayView<const uint8_t> picture) {
+EncodedFrameBuffer::Data copyOf(rtc::ArrayView<const uint8_t> picture, std::vector<uint8_t> before) {
   const auto parts = webrtc::H264::FindNaluIndices(picture.data(), picture.size());
   const auto isEmpty = [](const webrtc::H264::NaluIndex& part) { return part.payload_size == 0; };
-  if (std::ranges::none_of(parts, isEmpty)) return webrtc::EncodedImageBuffer::Create(picture.data(), picture.size());
-  std::vector<uint8_t> rest;
-  for (const webrtc::H264::NaluIndex& part : parts) {
-    if (isEmpty(part)) continue;
-    const uint8_t* const start = picture.data() + part.start_offset;
-    rest.insert(rest.end(), start, picture.data() + part.payload_start_offset + part.payload_size);
+  if (before.empty() && std::ranges::none_of(parts, isEmpty)) {
+    return webrtc::EncodedImageBuffer::Create(picture.data(), picture.size());
   }
-  return webrtc::EncodedImageBuffer::Create(rest.data(), rest.size());
+  for (const webrtc::H264::NaluIndex& part : parts) {
+    if (!isEmpty(part)) append(before, picture, part);
+  }
+  return webrtc::EncodedImageBuffer::Create(before.data(), before.size());
+}
+
+std::vector<uint8_t> parameterSetsOf(webrtc::VideoCodecType codec, rtc::ArrayView<const uint8_t> picture) {
+  using TypeOfH265 = webrtc::H265::NaluType;
+  struct Types {
+    int first, sequence, last;
+  };
+  const bool isH265 = codec == webrtc::kVideoCodecH265;
+  const auto [first, sequence, last] = isH265 ? Types{TypeOfH265::kVps, TypeOfH265::kSps, TypeOfH265::kPps}
+                                              : Types{NaluType::kSps, NaluType::kSps, NaluType::kPps};
+  std::vector<uint8_t> sets;
+  bool isComplete = false;
+  for (const webrtc::H264::NaluIndex& part : webrtc::H264::FindNaluIndices(picture.data(), picture.size())) {
+    if (part.payload_size == 0) continue;
+    const uint8_t header = picture[part.payload_start_offset];
+    const int type = isH265 ? int{webrtc::H265::ParseNaluType(header)} : int{webrtc::H264::ParseNaluType(header)};
+    if (type >= first && type <= last) append(sets, picture, part);
+    isComplete |= type == sequence;
+  }
+  return isComplete ? sets : std::vector<uint8_t>();
 }
 
 bool isKeyFrame(webrtc::VideoCodecType codec, rtc::ArrayView<const uint8_t> picture) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <utility>
+#include <vector>
 
 #include "api/array_view.h"
 #include "api/scoped_refptr.h"
@@ -57,8 +58,11 @@ class EncodedFrameBuffer : public webrtc::VideoFrameBuffer {
   const Decoded decoded_;
 };
 
-/// A copy for the media engine, without the empty parts on which it would end the process.
-EncodedFrameBuffer::Data copyOf(rtc::ArrayView<const uint8_t> picture);
+/// A copy for the media engine, behind `before`, without the empty parts on which it would end the process.
+EncodedFrameBuffer::Data copyOf(rtc::ArrayView<const uint8_t> picture, std::vector<uint8_t> before = {});
+
+/// What a decoder has to know before its first picture, when it comes with this one.
+std::vector<uint8_t> parameterSetsOf(webrtc::VideoCodecType codec, rtc::ArrayView<const uint8_t> picture);
 
 /// Whether a decoder can begin with this picture.
 bool isKeyFrame(webrtc::VideoCodecType codec, rtc::ArrayView<const uint8_t> picture);
