@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <signal.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -88,6 +89,11 @@ int ConsoleProcess::quit() {
   waitpid(std::exchange(process_, 0), &status, 0);
   close(output_);
   return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+void ConsoleProcess::kill() {
+  ::kill(process_, SIGKILL);
+  quit();
 }
 
 }  // namespace wyltest

@@ -23,6 +23,9 @@ class ConsoleProcess {
   /// Ends it, and returns its exit status.
   int quit();
 
+  /// Ends it without a word.
+  void kill();
+
  private:
   void readMore();
 

@@ -51,6 +51,9 @@ class SignalTransport {
   /// The same at once: what has not arrived by now never does.
   virtual void abort() = 0;
 
+  /// Whether a process that is killed aborts the connection, too. Else the system goes on trying to deliver the rest.
+  virtual void abortWithProcess(bool isAborted) = 0;
+
   /// How many of the bodies that `send` got, from the first, have reached the other end's system. It is counted when
   /// the connection is aborted, and known at the latest when the next transport has connected; then it outlives this
   /// one.

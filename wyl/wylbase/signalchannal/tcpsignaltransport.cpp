@@ -48,6 +48,10 @@ void TCPSignalTransport::abort() {
   close();
 }
 
+void TCPSignalTransport::abortWithProcess(bool isAborted) {
+  if (socket_) resetWithProcess(connector_.descriptor(), isAborted);
+}
+
 void TCPSignalTransport::onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server) {
   socket_ = std::move(socket);
   socket_->SignalReadEvent.connect(this, &TCPSignalTransport::onReadable);

@@ -23,6 +23,7 @@ class TCPSignalTransport : public SignalTransport, public sigslot::has_slots<> {
   void send(const std::vector<std::string>& bodies) override;
   void close() override;
   void abort() override;
+  void abortWithProcess(bool isAborted) override;
 
  private:
   void onConnected(std::unique_ptr<rtc::Socket> socket, const rtc::SocketAddress& server);

@@ -31,7 +31,8 @@ class UDPSignalTransport : public SignalTransport, public sigslot::has_slots<> {
   void connect(const Server& server, const rtc::ProxyInfo& proxy) override;
   void send(const std::vector<std::string>& bodies) override;
   void close() override;
-  void abort() override { close(); }  // `delivered` is always up to date.
+  void abort() override { close(); }                     // `delivered` is always up to date.
+  void abortWithProcess(bool /*isAborted*/) override {}  // It always is.
 
  private:
   struct Release {

@@ -71,6 +71,10 @@ class WSSignalTransport::Link final : public std::enable_shared_from_this<Link>,
     lws_set_timeout(socket_, PENDING_TIMEOUT_CLOSE_SEND, LWS_TO_KILL_SYNC);
   }
 
+  void abortWithProcess(bool isAborted) const {
+    if (socket_) resetWithProcess(lws_get_socket_fd(socket_), isAborted);
+  }
+
   /// What was sent before still goes out.
   void close(std::shared_ptr<LastWords::Hold> lastWords) {
     if (!socket_) return;
@@ -230,6 +234,10 @@ void WSSignalTransport::close() {
 void WSSignalTransport::abort() {
   if (link_) libwebsockets_->post([link = link_] { link->abort(); });
   close();
+}
+
+void WSSignalTransport::abortWithProcess(bool isAborted) {
+  if (link_) libwebsockets_->post([link = link_, isAborted] { link->abortWithProcess(isAborted); });
 }
 
 /// The connection goes on without the socket, which belongs to this thread.

@@ -22,6 +22,7 @@ class WSSignalTransport : public SignalTransport {
   void send(const std::vector<std::string>& bodies) override;
   void close() override;
   void abort() override;
+  void abortWithProcess(bool isAborted) override;
 
  private:
   class Link;

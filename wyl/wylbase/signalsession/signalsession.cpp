@@ -108,6 +108,10 @@ void SignalSession::Abort() {
   DisConnect();
 }
 
+void SignalSession::AbortWithProcess(bool isAborted) {
+  if (transport_) transport_->abortWithProcess(isAborted);
+}
+
 int SignalSession::ReConnect() {
   RTC_DCHECK_RUN_ON(thread_);
   WYL_LOG_OF(this, INFO);

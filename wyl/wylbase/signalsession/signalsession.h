@@ -94,6 +94,8 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   int DisConnect();
   /// The same, but what the server has not got by now never reaches it.
   void Abort();
+  /// Whether it is the same when the process is killed. Counts until the connection is lost.
+  void AbortWithProcess(bool isAborted);
   /// Gives the connection up and makes a new one to the same server.
   int ReConnect();
 

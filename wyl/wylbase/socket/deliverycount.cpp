@@ -46,4 +46,9 @@ void resetConnection(int descriptor) {
   static_cast<void>(connect(descriptor, &nobody, sizeof(nobody)));
 }
 
+void resetWithProcess(int descriptor, bool isReset) {
+  const linger atOnce = {.l_onoff = isReset, .l_linger = 0};
+  setsockopt(descriptor, SOL_SOCKET, SO_LINGER, &atOnce, sizeof(atOnce));
+}
+
 }  // namespace rtcbase

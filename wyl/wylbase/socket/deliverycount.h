@@ -30,6 +30,9 @@ class DeliveryCount {
 /// trying.
 void resetConnection(int descriptor);
 
+/// The same when the process ends without a word, or no more.
+void resetWithProcess(int descriptor, bool isReset);
+
 }  // namespace rtcbase
 
 #endif  // WYL_WYLBASE_SOCKET_DELIVERYCOUNT_H_
