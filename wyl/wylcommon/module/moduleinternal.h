@@ -144,6 +144,7 @@ class ModuleWithListener : public ModuleInternal {
     webrtc::MutexLock lock(&lock_);
     if (!listener_ || !signalThread_) return;
     tasks.post(signalThread_, [listener = listener_, call = std::forward<Call>(call)] {
+      if (isProcessEnding()) return;  // The listener may have gone with `main`.
       const RunningCallback running(typeid(Listener).name());
       call(*listener);
     });
