@@ -36,8 +36,7 @@ class LinkFlow {
   webrtc::DataRate carried() const { return std::max(output_, usuallySent_ * (output_ / sent_)); }
   /// What a narrow link carries, as far as a trial has shown.
   webrtc::DataRate capacity() const { return capacity_; }
-  /// For key frames.
-  webrtc::DataRate paceOfBursts() const { return bursts_.rate(); }
+  const BurstPace& bursts() const { return bursts_; }
   /// Whether more got lost then than any noise takes.
   bool isOverrun() const;
 
