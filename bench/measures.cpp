@@ -51,6 +51,7 @@ std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, co
 
 std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}) {
   auto call = callOfAnna(side, links.annas);
+  call->media().changeLinks(call->anna(), links.annas);  // Whichever way she comes from now on.
   call->media().setLinks(links.bens);
   call->comeBen();
   return call;

@@ -36,7 +36,7 @@ LinkQuality withOtherSeed(LinkQuality quality, unsigned number) {
 
 struct MediaServer::Path : MediaPath {
   virtual void change(const LinkQuality& /*quality*/) {}
-  virtual bool canBeNarrow() const { return false; }  // Nobody makes TCP so.
+  virtual bool canBeSlow() const { return false; }  // Nobody makes TCP so.
   void count(std::string_view packet) {
     if (const auto user = client.lock()) user->count(packet);
   }
@@ -59,7 +59,7 @@ class MediaServer::UdpPath : public Path, public std::enable_shared_from_this<Ud
     up_.change(quality);
     down_.change(withOtherSeed(quality, 1));
   }
-  bool canBeNarrow() const override { return true; }
+  bool canBeSlow() const override { return true; }
   void onSent(std::string_view packet) {
     count(packet);
     up_.carry(packet, [self = shared_from_this()](std::string_view same) { self->server_.onPacket(self, same); });
@@ -253,7 +253,9 @@ void MediaServer::onBindingRequest(const std::shared_ptr<Path>& path, std::strin
   for (const auto& [nodeId, client] : clients_) {
     if (!request->username.starts_with(client->iceUfrag + ":")) continue;
     if (!request->isSignedWith(client->icePassword)) return;
-    if (client->quality.value_or(quality_).kbps > 0 && !path->canBeNarrow()) return;  // Or it would be the better one.
+    const LinkQuality quality = client->quality.value_or(quality_);
+    const bool isSlow = quality.kbps > 0 || quality.delay.count() > 0;
+    if (isSlow && !path->canBeSlow()) return;  // Or it would be the better one.
     if (path->client.lock() != client) {
       path->close();  // Whoever had this address is gone.
       path->client = client;
