@@ -142,7 +142,7 @@ void Receipts::onReport(const TransportReport& report) {
   if (capacity_.isFull() && capacity() < rate_) giveWay(feedback.feedback_time);
   constexpr double kWithoutProof = 0.08;  // The trial takes longer here: senders have to hear of it.
   const double loss = std::max(noise_, std::min(news_.loss.load(), kWithoutProof));
-  controller_.UpdateFecRates(0, 0, static_cast<uint8_t>(255 * loss), {}, 0);
+  controller_.UpdateFecRates(0, 0, static_cast<uint8_t>(255 * loss), {}, roundTrip_.ms());
 }
 
 }  // namespace wyltest

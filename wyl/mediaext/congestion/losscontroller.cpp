@@ -20,6 +20,7 @@ using webrtc::Timestamp;
 
 /// Parity for more would take more than it gives.
 constexpr double kMostParity = 0.5;
+constexpr double kWithoutTrial = 0.04;  ///< Against so many losses there is parity on a far way, whatever their reason.
 
 /// Who has given way while less got lost did so to a queue.
 constexpr double kFewLosses = 0.04;
@@ -152,7 +153,8 @@ class LossController : public webrtc::NetworkControllerInterface {
     news_.overtakenMs = flow_.overtaken().ms();
     if (finding == LossTrial::Finding::narrow) noise_ = {};
     // Chance has its ups and downs.
-    const double noise = losses.noise() > 0 ? std::min(1.15 * losses.noise() + 0.02, kMostParity) : 0;
+    double noise = losses.noise() > 0 ? std::min(1.15 * losses.noise() + 0.02, kMostParity) : 0;
+    if (news_.roundTripMs >= kFarMs) noise = std::max(noise, std::min(losses.loss(), kWithoutTrial));
     toProtectAgainst_ = noise_.add(static_cast<float>(noise), now.ms());
 
     if (losses.noise() > 0 && !flow_.isFull() && !losses.isRunning()) pretendReceived(message.packet_feedbacks);

@@ -9,6 +9,9 @@
 
 namespace rtcimp {
 
+/// Round trips from here on are too long for pictures to wait for what is sent again: parity has to suffice.
+constexpr int64_t kFarMs = 200;
+
 /// How long the oldest packet has waited for the pacer. Asked on the controller's thread.
 using PacerDelay = std::function<webrtc::TimeDelta()>;
 

@@ -1,22 +1,32 @@
 #include "wyl/mediaext/rsfec/rsfeccontroller.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "wyl/mediaext/congestion/losscontroller.h"
 #include "wyl/mediaext/rsfec/rsfecencoder.h"
 
 namespace rtcimp {
 namespace {
 
-// Of 255. Below, resends alone do better.
+// Of 255. Below, resends alone do better, unless they take too long.
 constexpr int kLossToBegin = 6;
 constexpr int kLossToGoOn = 4;
+constexpr int kLossOnFarWay = 2;
+
+/// Chance takes more from some groups than from others. Against so much more loss, parity suffices for nearly all.
+int forChance(int loss) {
+  const double share = loss / 255.;
+  return static_cast<int>(80 * std::sqrt(share * (1 - share)));
+}
 
 }  // namespace
 
 uint32_t RsfecController::UpdateFecRates(uint32_t bitsPerSecond, int /*frameRate*/, uint8_t loss,
-                                         std::vector<bool> /*losses*/, int64_t /*roundTripMs*/) {
-  isProtecting_ = loss >= (isProtecting_ ? kLossToGoOn : kLossToBegin);
-  protection_->loss = isProtecting_ ? loss : 0;
+                                         std::vector<bool> /*losses*/, int64_t roundTripMs) {
+  const bool isFar = roundTripMs >= kFarMs;
+  isProtecting_ = loss >= (isFar ? kLossOnFarWay : isProtecting_ ? kLossToGoOn : kLossToBegin);
+  protection_->loss = !isProtecting_ ? 0 : isFar ? loss + forChance(loss) : loss;
 
   // Resends come on top of the parity, but never take more than half of the rate.
   const float ratio = rtcfec::RsfecEncoder::Ratio(protection_->loss);
