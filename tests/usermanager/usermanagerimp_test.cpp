@@ -210,6 +210,22 @@ TEST_F(UserManagerTest, ParticipantsSpeakForThemselvesAndMayRenameOthers) {
   EXPECT_EQ(users_.getSelfUser().userName, "Anna");
 }
 
+TEST_F(UserManagerTest, KnowsHowMuchShortMessagesMakeTheApplicationHear) {
+  joinOthers();
+  const std::string longData(10'000, 'd');
+  receiveData(2, 2, longData);
+  size_t before = 0, after = 0;
+  room_.onSdkThread([&] { before = ModuleInternal::bytesForCallbacks(); });
+  receiveName(2, 2, "B");
+  room_.onSdkThread([&] { after = ModuleInternal::bytesForCallbacks(); });
+  EXPECT_GE(after - before, longData.size());
+
+  room_pdu::UserInfoMsg list;
+  for (const char* const name : {"Be", "Ben"}) *list.add_user() = room_.entry("ben", name, 2);
+  room_.receive(users_, room_pdu::USER_INFO_MSG, 2, list);
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("data ben " + longData, "update B", "update Be"));
+}
+
 TEST_F(UserManagerTest, OnlyTheServiceAndParticipantsByCommandRemoveTheOwnUser) {
   joinOthers();
   receiveUserMsg(0, 1, room_pdu::leave, 1);

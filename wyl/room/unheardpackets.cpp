@@ -3,19 +3,14 @@
 #include <utility>
 
 namespace rtcimp {
-namespace {
 
-constexpr size_t kBesideText = 200;  // What a callback takes in its queue.
+bool UnheardPackets::mayAdd(const std::string& userId) {
+  return limit_.allows(userId, awaited_[userId] + later_[userId]);
+}
 
-}  // namespace
-
-bool UnheardPackets::add(const std::string& userId, size_t bytes) {
-  bytes += kBesideText;
-  size_t& later = later_[userId];
-  if (!limit_.allows(userId, awaited_[userId] + later + bytes)) return false;
-  later += bytes;
+void UnheardPackets::add(const std::string& userId, size_t bytes) {
+  later_[userId] += bytes;
   if (!isWaiting_) waitForApplication();
-  return true;
 }
 
 /// Callbacks run in their order: when this one has its turn, all earlier ones were heard.

@@ -19,8 +19,10 @@ class UnheardPackets {
                  const ParticipantLimit::Kind& most = ParticipantLimit::kUnheard)
       : workThread_(workThread), signalThread_(signalThread), limit_(most) {}
 
-  /// To be asked before a packet causes any callbacks. False when it is too much.
-  bool add(const std::string& userId, size_t bytes);
+  /// To be asked before a packet causes any callbacks. False when too much waits already.
+  bool mayAdd(const std::string& userId);
+  /// Afterwards, with what they carry: a short packet may have caused many, or long ones.
+  void add(const std::string& userId, size_t bytes);
 
  private:
   void waitForApplication();

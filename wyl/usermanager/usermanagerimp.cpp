@@ -175,6 +175,7 @@ void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const Use
     } else if (isParticipant) {  // The sender has called `updateUser` for somebody else.
       takeName(find(entry.user_id()), entry.user_name());
     }
+    if (!isFromService) break;  // Only the service has lists.
   }
   if (!missing_.empty()) reportMissingAfter(kNoMoreLists, returning::kAfterLastList);
 }

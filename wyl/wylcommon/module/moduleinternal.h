@@ -13,6 +13,7 @@
 #include "wyl/resultcode.h"
 #include "wyl/thread/postedtasks.h"
 #include "wyl/thread/processend.h"
+#include "wyl/wylcommon/module/textbytes.h"
 
 namespace rtcimp {
 
@@ -40,6 +41,9 @@ class ModuleInternal {
 
   /// Forgets a thread that goes away.
   virtual void OnThreadDestroyedSignal(rtc::Thread* thread);
+
+  /// About how much this thread has given callbacks to carry, since it began.
+  static size_t bytesForCallbacks() { return bytesForCallbacks_; }
 
  protected:
   /// Runs the body of a public call on the work thread and gives back its result; runs it right here on that thread, or
@@ -77,6 +81,8 @@ class ModuleInternal {
 
   mutable webrtc::Mutex lock_;  // Never held while a listener runs.
   rtc::Thread* signalThread_ RTC_GUARDED_BY(lock_) = nullptr;
+
+  static inline thread_local size_t bytesForCallbacks_ = 0;
 
   PostedTasks tasks_;  // Work of the module itself, for the work thread.
   // Calls of the listener, which know nothing of the module: news, and the results that its calls were promised.
@@ -119,7 +125,8 @@ class ModuleWithListener : public ModuleInternal {
   /// apart by their parameters: `notify<const User&>(&IListener::onLeave, user)`.
   template <typename... Parameters, typename... Arguments>
   void notify(void (Listener::*callback)(Parameters...), Arguments&&... arguments) {
-    postTo(callbacks_, bound(callback, std::forward<Arguments>(arguments)...));
+    const size_t bytes = (textBytes(arguments) + ... + 0);
+    postTo(callbacks_, bound(callback, std::forward<Arguments>(arguments)...), bytes);
   }
 
   /// The same for the one result of a call that was accepted.
@@ -139,10 +146,13 @@ class ModuleWithListener : public ModuleInternal {
     };
   }
 
+  static constexpr size_t kPlaceInQueue = 100;
+
   template <typename Call>
-  void postTo(PostedTasks& tasks, Call&& call) {
+  void postTo(PostedTasks& tasks, Call&& call, size_t bytesBesideIt = 0) {
     webrtc::MutexLock lock(&lock_);
     if (!listener_ || !signalThread_) return;
+    bytesForCallbacks_ += kPlaceInQueue + sizeof(call) + bytesBesideIt;
     tasks.post(signalThread_, [listener = listener_, call = std::forward<Call>(call)] {
       if (isProcessEnding()) return;  // The listener may have gone with `main`.
       const RunningCallback running(typeid(Listener).name());

@@ -18,7 +18,7 @@ class ParticipantLimit {
   static constexpr Kind kDevices = {"devices", 1000};  ///< That he has had since he came.
   static constexpr Kind kMedia = {"published media", 64};
   static constexpr Kind kAppData = {"bytes of application data", 16 << 20};
-  static constexpr Kind kUnheard = {"bytes that the application has not heard yet", 256 << 20};
+  static constexpr Kind kUnheard = {"bytes that the application has not heard yet", 512 << 20};
 
   explicit ParticipantLimit(const Kind& kind) : kind_(kind) {}
 
