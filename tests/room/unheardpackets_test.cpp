@@ -17,7 +17,7 @@ TEST(UnheardPacketsTest, OnlyWhoFloodsASlowApplicationLosesWhatHeSays) {
   const auto taken = [&](const std::string& userId) {  // Of 20'000 bytes.
     return work->BlockingCall([&] {
       int count = 0;
-      for (; count < 20 && packets->mayAdd(userId); ++count) packets->add(userId, 1000);
+      for (; count < 20 && packets->mayAdd(userId, room_pdu::PUBLIC_DATA); ++count) packets->add(userId, 1000);
       return count;
     });
   };
@@ -29,6 +29,7 @@ TEST(UnheardPacketsTest, OnlyWhoFloodsASlowApplicationLosesWhatHeSays) {
     EXPECT_EQ(taken("mallory"), 11);
     EXPECT_EQ(taken("mallory"), 0);
     EXPECT_EQ(taken("anna"), 11);
+    EXPECT_TRUE(work->BlockingCall([&] { return packets->mayAdd("mallory", room_pdu::USER_MSG); })) << "He may leave.";
     answered.happened();
     for (int i = 0; i < 2; ++i) {
       hear();

@@ -4,7 +4,8 @@
 
 namespace rtcimp {
 
-bool UnheardPackets::mayAdd(const std::string& userId) {
+bool UnheardPackets::mayAdd(const std::string& userId, room_pdu::RoomPduType type) {
+  if (type == room_pdu::USER_MSG) return true;  // Whoever leaves is gone, however much he has said.
   return limit_.allows(userId, awaited_[userId] + later_[userId]);
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "rtc_base/thread.h"
+#include "wyl/pdu/packet.h"
 #include "wyl/thread/postedtasks.h"
 #include "wyl/wylcommon/module/participantlimit.h"
 
@@ -20,7 +21,7 @@ class UnheardPackets {
       : workThread_(workThread), signalThread_(signalThread), limit_(most) {}
 
   /// To be asked before a packet causes any callbacks. False when too much waits already.
-  bool mayAdd(const std::string& userId);
+  bool mayAdd(const std::string& userId, room_pdu::RoomPduType type);
   /// Afterwards, with what they carry: a short packet may have caused many, or long ones.
   void add(const std::string& userId, size_t bytes);
 
