@@ -116,6 +116,11 @@ TEST(VideoFrameTest, ConvertsToPackedPixelsWithinTheBuffer) {
     EXPECT_LT(buffer[upperLeft], 50);  // Dark, and brighter to the right.
     EXPECT_GT(buffer[upperLeft + 10], 80);
   }
+
+  const VideoFrameImp oddOne(3, 1, 0, webrtc::kVideoRotation_0);  // Two pixels share their colours.
+  std::vector<uint8_t> buffer(8);
+  EXPECT_EQ(oddOne.ConvertToRGB(static_cast<uint32_t>(FourCC::YUY2), buffer.data(), 6, 6), 0);
+  EXPECT_EQ(oddOne.ConvertToRGB(static_cast<uint32_t>(FourCC::YUY2), buffer.data(), 8, 8), 8);
 }
 
 TEST(VideoFrameTest, IsMadeOfWhatAnApplicationHas) {

@@ -100,9 +100,9 @@ int VideoFrameImp::ConvertToRGB(uint32_t fourcc, uint8_t* buffer, size_t bufferS
   if (bufferSize < needed) return static_cast<int>(needed);
 
   const auto picture = pictureOf(frame_);
-  const size_t pixelBytes = packedPixelBytes(fourcc);
+  const bool isPacked = packedPixelBytes(fourcc) != 0;
   uint8_t* const firstRow = stride < 0 ? buffer + needed - rowBytes : buffer;
-  if (!picture || pixelBytes == 0 || rowBytes < pixelBytes * width() ||
+  if (!picture || !isPacked || rowBytes < pictureBytes(fourcc, width(), /*height=*/1) ||
       libyuv::ConvertFromI420(picture->DataY(), picture->StrideY(), picture->DataU(), picture->StrideU(),
                               picture->DataV(), picture->StrideV(), firstRow, stride, width(), height(), fourcc) != 0) {
     WYL_LOG(ERROR) << "RGB type not supported: " << fourcc << ",stride=" << stride;
