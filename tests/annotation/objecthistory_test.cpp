@@ -92,6 +92,11 @@ TEST_F(ObjectHistoryTest, KnowsTheObjectsOfOthers) {
   EXPECT_THAT(others(), ElementsAre("1"));
   EXPECT_EQ(std::dynamic_pointer_cast<Annotation2Point>(history_.getOtherAnnotation()[0])->end, longer->end);
 
+  const Object next = object("1", "ben");
+  next->share = DrawnBytes().take("ben", DrawnBytes::By::drawer, 60'000);
+  history_.addOtherAnnotation(next, /*withStyle=*/false);
+  EXPECT_EQ(history_.getOtherAnnotation()[0]->share, next->share) << "It counts as large as it is now.";
+
   EXPECT_FALSE(history_.removeOtherAnnotation("cleo", "1", true));
   EXPECT_TRUE(history_.removeOtherAnnotation("ben", "1", true));
   EXPECT_FALSE(history_.otherUndo("ben"));

@@ -62,6 +62,7 @@ void AnnotationObject::CopyShapeFrom(const AnnotationObject& other) {
   moveTo(other.surface_);
   forgetText();
   copyShape(other);
+  share = other.share;  // It may have grown.
 }
 
 void AnnotationObject::update(const AnnotationObject& other) {
@@ -69,7 +70,6 @@ void AnnotationObject::update(const AnnotationObject& other) {
   style = other.style;
   objectRect = other.objectRect;
   sequence = other.sequence;
-  share = other.share;
 }
 
 void AnnotationObject::fillInRect() {
