@@ -39,6 +39,7 @@ RoomCalls::~RoomCalls() {
 IRoom* RoomCalls::room() const { return roomId_.empty() ? nullptr : IRoom::obtain(roomId_); }
 
 IRoom* RoomCalls::obtain(const std::string& roomId) {
+  if (roomId != roomId_) release();  // No command would reach it any more, and it would go on writing files.
   roomId_ = roomId;
   IRoom* const obtained = room();
   if (!obtained) return nullptr;

@@ -84,7 +84,7 @@ TEST(TwoPeopleTest, MeetInARoom) {
   bob.type("join lobby");
   bob.sees({"onJoinResult", "\"result\":0"});
   bob.sees({"onUserJoinNotify", "Anna K."});
-  anna.type("leave");
+  anna.type("join hall");  // A console is in one room.
   bob.sees({"onUserLeaveNotify", "anna"});
 
   EXPECT_EQ(anna.quit(), 0);
