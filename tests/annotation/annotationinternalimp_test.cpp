@@ -330,6 +330,10 @@ TEST_F(AnnotationInternalImpTest, KeepsOnlySoMuchOfEachOfTheOthers) {
   EXPECT_EQ(countObjects(), 64);
   receive(change(2, room_pdu::annotation_tool_clear, ""));
   receive(large);
+  room_pdu::UpdateAnnotationMsg emptyLines = change(1, room_pdu::annotation_tool_txt, "");
+  emptyLines.mutable_txt()->mutable_objectbase()->mutable_objectbase()->set_annotationid("empty lines");
+  for (int i = 0; i < 1 << 20; ++i) emptyLines.mutable_txt()->mutable_txi()->add_txs();
+  receive(emptyLines);
   EXPECT_EQ(countObjects(), 2);
 
   // The own user notices.

@@ -44,6 +44,12 @@ void thinOut(std::vector<Spot>& points) {
   }
 }
 
+/// About what an object takes here. The lines of a text take more than on their way, even when they are empty.
+size_t roomFor(const UpdateAnnotationMsg& message) {
+  constexpr size_t kLine = 64;
+  return message.ByteSizeLong() + kLine * static_cast<size_t>(message.txt().txi().txs_size());
+}
+
 /// In its own size, or as large as there is room for.
 tagPoint endOfImage(tagPoint corner, tagPoint size, const tagRect& board) {
   const double part = std::min({1.0, (static_cast<double>(board.right) - corner.x) / size.x,
@@ -288,7 +294,7 @@ int AnnotationImp::sendAdded(AnnotationObject& object) {
   if (object.userId != room_.getSelfUser().userId) return send(added);
 
   // What the others would not keep is not sent.
-  DrawnBytes::Share share = drawnBytes_.take(object.userId, DrawnBytes::By::drawer, added.ByteSizeLong());
+  DrawnBytes::Share share = drawnBytes_.take(object.userId, DrawnBytes::By::drawer, roomFor(added));
   if (!share) return WYL_Error_Invalid_Arg;
   WYL_RETURN_IF_FAILED(send(added));
   object.share = std::move(share);
@@ -450,7 +456,7 @@ void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
   const bool isMark = isHighlight(object->toolType);
   if (isMark && (isOwn || room_.findUser(object->userId).userId.empty())) return;  // Who is gone cannot end it.
   const auto by = object->userId == message.operuserid() ? DrawnBytes::By::drawer : DrawnBytes::By::owner;
-  object->share = drawnBytes_.take(message.operuserid(), by, message.ByteSizeLong());
+  object->share = drawnBytes_.take(message.operuserid(), by, roomFor(message));
   if (!object->share) return;
   if (!isOwn) {
     if (history_.isOthers(object->userId, object->annotationId)) object->otherName = otherNameOf(*object);
