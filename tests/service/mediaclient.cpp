@@ -98,16 +98,15 @@ void MediaClient::sendProtected(RtpPacket packet, Delivery& delivery) {
 void MediaClient::probe(const webrtc::ProbeClusterConfig& probe, uint32_t ssrc) {
   constexpr size_t kMostBytes = 1100;
   const auto bytes = static_cast<size_t>((probe.target_data_rate * probe.target_duration).bytes());
-  const webrtc::PacedPacketInfo cluster(probe.id, kProbeSteps, static_cast<int>(bytes));
-  for (size_t left = bytes / kProbeSteps + 1; left > 0;) {
+  for (size_t left = bytes / probe.target_probe_count + 1; left > 0;) {
     const size_t size = std::min(left, kMostBytes);
-    sendNumbered(deliveries[ssrc].parity.padding(ssrc, size, parityType_), cluster);
+    sendNumbered(deliveries[ssrc].parity.padding(ssrc, size, parityType_));
     left -= size;
   }
 }
 
-void MediaClient::sendNumbered(RtpPacket packet, const webrtc::PacedPacketInfo& probe) {
-  packet.setTransportNumber(receipts.add(packet.bytes().size(), probe));
+void MediaClient::sendNumbered(RtpPacket packet) {
+  packet.setTransportNumber(receipts.add(packet.bytes().size()));
   RtpTraffic& traffic = sentTo[packet.ssrc()];
   traffic.add(packet);
   if (lossInterval != 0 && traffic.packets % lossInterval == 0) return;

@@ -26,7 +26,8 @@ void LinkCapacity::onRate(webrtc::DataRate rate) {
   if (!isFull_) value_ = std::max(value_, rate);
 }
 
-void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun, bool hasNarrowed) {
+void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun,
+                            webrtc::DataRate narrowedTo) {
   const webrtc::Timestamp now = report.feedback_time;
   TimeDelta way = TimeDelta::PlusInfinity();
   bool isWhole = true;
@@ -41,11 +42,11 @@ void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool
   shortestWay_ = std::min(way, shortestWay_ + (isFull_ && isWhole ? (way - shortestWay_) * kLonger : kDrift));
   const bool hasQueue = way - shortestWay_ >= kQueue;
   if (!hasQueue) hadNoQueue_ = now;
-  isFull_ = isOverrun || (hasQueue && hasNarrowed) || now - hadNoQueue_ > kKeyFrame;
+  isFull_ = isOverrun || (hasQueue && narrowedTo.IsFinite()) || now - hadNoQueue_ > kKeyFrame;
   fullSince_ = isFull_ ? std::min(fullSince_, now) : webrtc::Timestamp::PlusInfinity();
   if (!isFull_) return;
   wasFull_ = now;
-  if (const auto output = output_.Rate(now.ms())) value_ = webrtc::DataRate::BitsPerSec(*output);
+  if (const auto output = output_.Rate(now.ms())) value_ = std::min(webrtc::DataRate::BitsPerSec(*output), narrowedTo);
 }
 
 }  // namespace wyltest

@@ -13,9 +13,10 @@ class LinkCapacity {
  public:
   /// So much could be sent, according to the congestion control.
   void onRate(webrtc::DataRate rate);
-  /// What has arrived. `isOverrun` says that the losses alone prove that it was too much, `hasNarrowed` that it seems
-  /// so: if there is a queue, too, it is true.
-  void onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun, bool hasNarrowed = false);
+  /// What has arrived. `isOverrun` says that the losses alone prove that it was too much. `narrowedTo` is what the way
+  /// carries at most since it seems to have narrowed: if there is a queue, too, it has.
+  void onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun,
+                webrtc::DataRate narrowedTo = webrtc::DataRate::PlusInfinity());
 
   webrtc::DataRate value() const { return value_; }
   bool isFull() const { return isFull_; }

@@ -195,7 +195,8 @@ TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {
   bob.next(kStream, 4);
 }
 
-/// Anna speaks, and shows herself in two sizes. Nine of ten packets don't get to Bob, as he says.
+/// Anna speaks, and shows herself in two sizes. While the link is full, nine of ten packets don't get to Bob, as he
+/// says.
 class FullLinkTest : public RepairsTest {
  protected:
   static constexpr uint32_t kVoice = 5000, kSmall = kStream, kLarge = kStream + 2000;
@@ -220,12 +221,14 @@ class FullLinkTest : public RepairsTest {
     for (; known_ < all.size(); ++known_) {
       const RtpPacket& packet = all[known_];
       const uint16_t number = *packet.transportNumber();
-      if (number % 10 == 0) feedback_.add(number, TransportFeedback::Clock::now());
+      if (!isFull_ || number % 10 == 0) feedback_.add(number, TransportFeedback::Clock::now());
       if (packet.ssrc() == kSmall) picture = packet.payload().size() > keyFrame.size() ? large : small;
     }
     return picture;
   }
   void report() { bob_.send(feedback_.take(kSmall)); }
+
+  bool isFull_ = true;
 
  private:
   void send(int type, uint32_t ssrc, const std::string& content) {
@@ -238,7 +241,7 @@ class FullLinkTest : public RepairsTest {
   Person anna_{*this, kAnna}, bob_{*this, kBob};
 };
 
-TEST_F(FullLinkTest, TheSmallerPictureComesInsteadAndThenSoundAlone) {
+TEST_F(FullLinkTest, TheSmallerPictureComesInsteadThenSoundAloneAndAllOfItSoonAfter) {
   ASSERT_TRUE(comesTrue([&] { return next() == large; }));
   for (const Picture expected : {small, none}) {
     EXPECT_TRUE(comesTrue([&] {
@@ -246,6 +249,13 @@ TEST_F(FullLinkTest, TheSmallerPictureComesInsteadAndThenSoundAlone) {
       return next() == expected;
     })) << expected;
   }
+  isFull_ = false;
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_TRUE(comesTrue([&] {
+    report();
+    return next() == large;
+  }));
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(15));
 }
 
 }  // namespace
