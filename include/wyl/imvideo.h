@@ -146,8 +146,8 @@ class WYL_API IMVideo : public IModule {
   virtual void setPublishKeepAliveTime(int timeout) = 0;
 
   // To watch the cameras of others. Who sends with `eo_video_enable_simulcast` lets each viewer choose a quality for
-  // himself. Without it there is one size: `subscribe` takes it as it is, and `changeSubscribedVideoQuality` changes it
-  // for everybody who watches.
+  // himself. Without it there is one size: `subscribe` takes it as it is, and `changeSubscribedVideoQuality` asks for
+  // another one, which everybody who watches would get.
 
   /// The main stream, or the smallest assist stream until `eo_video_subscribe_quality_default` is more than low.
   virtual int subscribe(const std::string& deviceId) = 0;

@@ -37,8 +37,10 @@ std::vector<uint32_t> ssrcsOf(const room_pdu::MediaStream& stream) {
   return ssrcs;
 }
 
+constexpr int kHigh = 4;
+
 size_t sizesFor(int quality, size_t all) {
-  if (quality <= 0 || quality >= 4) return all;
+  if (quality <= 0 || quality >= kHigh) return all;
   return std::min<size_t>(quality == 3 ? 2 : 1, all);
 }
 
@@ -55,10 +57,11 @@ std::optional<Publications::Info> Publications::remove(const Info& sameDevice) {
   if (!found) return std::nullopt;
   const Info removed = *found;
   all_.erase(all_.begin() + (found - all_.data()));
+  wishes_.erase(deviceOf(removed));
   std::erase_if(watched_, [&](const auto& entry) {
     const auto& [viewer, device] = entry.first;
     if (device != deviceOf(removed)) return false;
-    media_.stopForwarding(device.first, entry.second.front(), viewer);
+    media_.stopForwarding(device.first, entry.second.ssrcs.front(), viewer);
     return true;
   });
   return removed;
@@ -76,6 +79,7 @@ std::vector<Publications::Info> Publications::removeUser(int nodeId) {
 void Publications::clear() {
   all_.clear();
   watched_.clear();
+  wishes_.clear();
 }
 
 bool Publications::watch(int viewer, const Info& wanted, int quality) {
@@ -87,7 +91,7 @@ bool Publications::watch(int viewer, const Info& wanted, int quality) {
     if (ssrcs.empty()) return false;
     ssrcs.resize(sizesFor(quality, ssrcs.size()));
     stopWatching(viewer, wanted);
-    watched_[{viewer, deviceOf(wanted)}] = ssrcs;
+    watched_[{viewer, deviceOf(wanted)}] = {ssrcs, kHigh};
     media_.forward(wanted.owner_id(), ssrcs, viewer);
     return true;
   }
@@ -96,17 +100,44 @@ bool Publications::watch(int viewer, const Info& wanted, int quality) {
 
 void Publications::stopWatching(int viewer, const Info& sameDevice) {
   const auto watched = watched_.extract({viewer, deviceOf(sameDevice)});
-  if (!watched.empty()) media_.stopForwarding(sameDevice.owner_id(), watched.mapped().front(), viewer);
+  if (!watched.empty()) media_.stopForwarding(sameDevice.owner_id(), watched.mapped().ssrcs.front(), viewer);
+}
+
+std::vector<Publications::Info> Publications::watchedBy(int viewer) const {
+  std::vector<Info> watched;
+  std::copy_if(all_.begin(), all_.end(), std::back_inserter(watched), [&](const Info& info) {
+    return watched_.contains({viewer, deviceOf(info)});
+  });
+  return watched;
 }
 
 int Publications::sizesOf(const Info& publication) { return static_cast<int>(ssrcsOf(publication.stream()).size()); }
 
 int Publications::sizesInUse(const Info& sameDevice) const {
   size_t sizes = 0;
-  for (const auto& [who, ssrcs] : watched_) {
-    if (who.second == deviceOf(sameDevice)) sizes = std::max(sizes, ssrcs.size());
+  for (const auto& [who, watched] : watched_) {
+    if (who.second == deviceOf(sameDevice)) sizes = std::max(sizes, watched.ssrcs.size());
   }
   return static_cast<int>(sizes);
+}
+
+void Publications::wish(int viewer, const Info& sameDevice, int quality) {
+  const auto watched = watched_.find({viewer, deviceOf(sameDevice)});
+  if (watched != watched_.end()) watched->second.wish = quality;
+}
+
+std::optional<int> Publications::newWish(const Info& sameDevice) {
+  const Info* const published = find(sameDevice);
+  if (!published) return std::nullopt;
+  int highest = 0;
+  for (const auto& [who, watched] : watched_) {
+    const bool isMain = who.second == deviceOf(sameDevice) && watched.ssrcs == ssrcsOf(published->stream());
+    if (isMain) highest = std::max(highest, watched.wish);
+  }
+  if (highest == 0) highest = kHigh;
+  int& last = wishes_.try_emplace(deviceOf(sameDevice), kHigh).first->second;
+  if (std::exchange(last, highest) == highest) return std::nullopt;
+  return highest;
 }
 
 }  // namespace wyltest

@@ -38,19 +38,31 @@ class Publications {
   /// normal, 4 high. False when nobody publishes it.
   bool watch(int viewer, const Info& wanted, int quality);
   void stopWatching(int viewer, const Info& sameDevice);
+  std::vector<Info> watchedBy(int viewer) const;
 
   /// The sizes of the main stream; most devices send one.
   static int sizesOf(const Info& publication);
   /// How many of them, from the smallest, somebody may get.
   int sizesInUse(const Info& sameDevice) const;
 
+  /// Of a main stream in a single size, viewers can only wish for another quality. The highest wish counts: who has
+  /// said nothing, or watches another stream, does not want less.
+  void wish(int viewer, const Info& sameDevice, int quality);
+  /// What counts now; nothing when that is as it was.
+  std::optional<int> newWish(const Info& sameDevice);
+
  private:
   using Device = std::pair<int, std::string>;  // The owner's node id, and the device id.
   static Device deviceOf(const Info& info) { return {info.owner_id(), info.resource_id()}; }
+  struct Watched {
+    std::vector<uint32_t> ssrcs;  // Of the sizes.
+    int wish;
+  };
 
   MediaServer& media_;
   std::vector<Info> all_;
-  std::map<std::pair<int, Device>, std::vector<uint32_t>> watched_;  // By viewer and device; the SSRCs of the sizes.
+  std::map<std::pair<int, Device>, Watched> watched_;  // By viewer and device.
+  std::map<Device, int> wishes_;                       // That counted last, if any did.
 };
 
 }  // namespace wyltest

@@ -432,25 +432,26 @@ void Room::onSubscribe(const User& sender, const room_pdu::Packet& pdu) {
   reply.set_result(result);
   sender.session->send(makePdu(room_pdu::SUB_ROOM_RESOURCE_MSG_REP, reply));
   tell(sender.info.user_id() + (result ? " may not watch " : " watches ") + request.info().resource_id());
-  if (result == 0) tellSizesInUse(request.info());
+  if (result == 0) tellOwner(request.info());
 }
 
 void Room::onUnsubscribe(const User& sender, const room_pdu::Packet& pdu) {
   const auto request = bodyOf<room_pdu::UnsubRoomResourceMsg>(pdu);
   publications_.stopWatching(sender.info.node_id(), request.info());
-  tellSizesInUse(request.info());
+  tellOwner(request.info());
 }
 
 void Room::onQualityRequest(const User& sender, const room_pdu::Packet& pdu) {
   const auto request = bodyOf<room_pdu::ModifyResourceReq>(pdu);
   const room_pdu::RoomResourceInfo* const publication = publications_.find(request.info());
   if (!publication) return;
+  const int viewer = sender.info.node_id(), quality = request.video_level();
   if (Publications::sizesOf(*publication) > 1) {
-    publications_.watch(sender.info.node_id(), request.info(), request.video_level());
-    return tellSizesInUse(request.info());
+    publications_.watch(viewer, request.info(), quality);
+  } else {
+    publications_.wish(viewer, request.info(), quality);
   }
-  const auto owner = users_.find(publication->owner_id());
-  if (owner != users_.end()) owner->second.session->send(pdu);  // Only the owner can change the one size that there is.
+  tellOwner(request.info());
 }
 
 void Room::onBoard(const User& sender, const room_pdu::Packet& pdu) {
@@ -473,11 +474,20 @@ void Room::sendToOne(const User&, const room_pdu::Packet& pdu) {
   if (addressee != users_.end()) addressee->second.session->send(pdu);
 }
 
-void Room::tellSizesInUse(const room_pdu::RoomResourceInfo& sameDevice) const {
+void Room::tellOwner(const room_pdu::RoomResourceInfo& sameDevice) {
   const room_pdu::RoomResourceInfo* const publication = publications_.find(sameDevice);
-  if (!publication || Publications::sizesOf(*publication) < 2) return;
+  if (!publication) return;
   const auto owner = users_.find(publication->owner_id());
   if (owner == users_.end()) return;
+  if (Publications::sizesOf(*publication) < 2) {
+    const std::optional<int> wish = publications_.newWish(*publication);
+    if (!wish) return;
+    room_pdu::ModifyResourceReq request;
+    request.set_id(publication->resource_id());
+    *request.mutable_info() = *publication;
+    request.set_video_level(*wish);
+    return owner->second.session->send(makePdu(room_pdu::MODIFY_RESOURCE_REQ, request));
+  }
 
   const int inUse = publications_.sizesInUse(sameDevice);
   const auto statusOf = [&](int size) {
@@ -504,6 +514,10 @@ void Room::announceEnd(const room_pdu::RoomResourceInfo& publication) const {
 }
 
 void Room::endMedia(int nodeId) {
+  for (const room_pdu::RoomResourceInfo& watched : publications_.watchedBy(nodeId)) {
+    publications_.stopWatching(nodeId, watched);
+    tellOwner(watched);
+  }
   for (const room_pdu::RoomResourceInfo& publication : publications_.removeUser(nodeId)) announceEnd(publication);
   media_.dismiss(nodeId);
 }

@@ -101,8 +101,9 @@ class Room {
   void sendToOthers(const User& sender, const room_pdu::Packet& pdu);
   void sendToOne(const User& sender, const room_pdu::Packet& pdu);
 
-  /// Who sends a picture in several sizes need not send those that nobody gets.
-  void tellSizesInUse(const room_pdu::RoomResourceInfo& sameDevice) const;
+  /// Tells the owner of a picture which sizes somebody gets: the others need not be sent. Of a single size, tells how
+  /// large it should be.
+  void tellOwner(const room_pdu::RoomResourceInfo& sameDevice);
   /// To everybody but the publisher.
   void announceEnd(const room_pdu::RoomResourceInfo& publication) const;
   /// Ends what the user publishes and watches, and the media connection.

@@ -110,6 +110,39 @@ TEST(StandInPublicationsTest, WhoSubscribesGetsThePicturesUntilTheyEnd) {
   EXPECT_THAT(service.room("1").publications(), IsEmpty());
 }
 
+TEST(StandInPublicationsTest, APictureInASingleSizeIsAsLargeAsSomebodyWantsIt) {
+  constexpr int kLow = 2, kHigh = 4;
+  StandInService service;
+  Person anna(service, "anna"), bob(service, "bob"), carol(service, "carol");
+  bob.receive();
+  const room_pdu::RoomResourceInfo camera = cameraOf(anna, cricket::StreamParams::CreateLegacy(1));
+  for (int i = 0; i < 2; ++i) anna.receive();
+  anna.publish(camera);
+  for (Person* const person : {&anna, &bob, &carol}) person->receive();
+  for (Person* const viewer : {&bob, &carol}) EXPECT_EQ(viewer->subscribe(camera, kHigh), 0);
+
+  const auto wish = [&](Person& viewer, int quality) {
+    room_pdu::ModifyResourceReq request;
+    *request.mutable_info() = camera;
+    request.set_video_level(quality);
+    viewer.send(makePdu(room_pdu::MODIFY_RESOURCE_REQ, request));
+  };
+  const auto heard = [&] {
+    return anna.receive<room_pdu::ModifyResourceReq>(room_pdu::MODIFY_RESOURCE_REQ).video_level();
+  };
+  wish(bob, kLow);  // Carol wants more.
+  service.room("1").remove("carol", 808);
+  EXPECT_EQ(anna.receive().type(), room_pdu::USER_MSG);
+  EXPECT_EQ(heard(), kLow);
+  wish(bob, kHigh);
+  EXPECT_EQ(heard(), kHigh);
+  wish(bob, kLow);
+  EXPECT_EQ(heard(), kLow);
+  service.room("1").remove("bob", 808);
+  EXPECT_EQ(anna.receive().type(), room_pdu::USER_MSG);
+  EXPECT_EQ(heard(), kHigh);
+}
+
 TEST(StandInPublicationsTest, AUsersDevicesAreInTheListAndChangeOnlyByTheirOwner) {
   StandInService service;
   Person anna(service, "anna");
