@@ -325,7 +325,7 @@ void MediaServer::onRtcp(MediaClient& client, std::string_view packet) {
     MediaClient* const sender = senderOf(ssrc, client);
     if (!sender) continue;
     const uint32_t size = client.deliveries.at(ssrc).size();
-    if (size != 0) sender->link.send(keyFrameRequest(size));
+    if (size != 0 && sender->streams[size].mayAskForKeyFrame()) sender->link.send(keyFrameRequest(size));
   }
 }
 

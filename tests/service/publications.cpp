@@ -1,6 +1,7 @@
 #include "tests/service/publications.h"
 
 #include <algorithm>
+#include <set>
 #include <sstream>
 
 #include "tests/service/mediaserver.h"
@@ -37,6 +38,15 @@ std::vector<uint32_t> ssrcsOf(const room_pdu::MediaStream& stream) {
   return ssrcs;
 }
 
+std::set<uint32_t> allSsrcsOf(const room_pdu::RoomResourceInfo& info) {
+  std::set<uint32_t> all;
+  for (const room_pdu::MediaStream* const stream : streamsOf(info)) {
+    const std::vector<uint32_t> ssrcs = ssrcsOf(*stream);
+    all.insert(ssrcs.begin(), ssrcs.end());
+  }
+  return all;
+}
+
 constexpr int kHigh = 4;
 
 size_t sizesFor(int quality, size_t all) {
@@ -50,6 +60,15 @@ const Publications::Info* Publications::find(const Info& sameDevice) const {
   const auto found =
       std::find_if(all_.begin(), all_.end(), [&](const Info& info) { return deviceOf(info) == deviceOf(sameDevice); });
   return found == all_.end() ? nullptr : &*found;
+}
+
+bool Publications::isTaken(const Info& info) const {
+  const std::set<uint32_t> wanted = allSsrcsOf(info);
+  return std::any_of(all_.begin(), all_.end(), [&](const Info& other) {
+    const std::set<uint32_t> ssrcs = allSsrcsOf(other);
+    return other.owner_id() != info.owner_id() &&
+           std::any_of(ssrcs.begin(), ssrcs.end(), [&](uint32_t ssrc) { return wanted.contains(ssrc); });
+  });
 }
 
 std::optional<Publications::Info> Publications::remove(const Info& sameDevice) {

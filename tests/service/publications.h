@@ -26,6 +26,8 @@ class Publications {
   const std::vector<Info>& all() const { return all_; }
   const Info* find(const Info& sameDevice) const;
 
+  /// Whether somebody else has a stream with the same SSRC: viewers could not tell them apart.
+  bool isTaken(const Info& info) const;
   /// Of a device that is not published.
   void add(const Info& info) { all_.push_back(info); }
   /// Returns what it was, with its streams, if it was published.

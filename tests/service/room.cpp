@@ -395,7 +395,7 @@ void Room::onPublish(const User& sender, const room_pdu::Packet& pdu) {
   const auto request = bodyOf<room_pdu::PubRoomResourceMsg>(pdu);
   const room_pdu::RoomResourceInfo& info = request.info();
   const bool isOwn = info.owner_id() == sender.info.node_id();
-  const int result = mediaRefusal_ ? mediaRefusal_ : isOwn ? 0 : kInvalidRequest;
+  const int result = mediaRefusal_ ? mediaRefusal_ : isOwn && !publications_.isTaken(info) ? 0 : kInvalidRequest;
 
   room_pdu::PubRoomResourceMsgRep reply;
   reply.set_id(request.id());

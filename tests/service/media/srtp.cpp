@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include "tests/service/net/numbers.h"
+
 namespace wyltest {
 namespace {
 
@@ -25,10 +27,15 @@ std::string Srtp::encipher(std::string_view packet) {
 }
 
 std::string Srtp::decipher(std::string_view packet) {
+  constexpr size_t kSmallest = 12;
+  if (packet.size() < kSmallest) return "";
+  const uint32_t ssrc = readNumber(packet.substr(isRtcp(packet) ? 4 : 8, 4));
+  if (known_.size() == kMostStreams && !known_.contains(ssrc)) return "";
   std::string bytes(packet);
   int length = bytes.size();
   const auto unprotect = isRtcp(packet) ? &srtp_unprotect_rtcp : &srtp_unprotect;
   const bool done = unprotect(incoming_.get(), bytes.data(), &length) == srtp_err_status_ok;
+  if (done) known_.insert(ssrc);
   bytes.resize(done ? length : 0);
   return bytes;
 }

@@ -3,7 +3,9 @@
 
 #include <srtp2/srtp.h>
 
+#include <cstdint>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -29,7 +31,10 @@ class Srtp {
  public:
   explicit Srtp(const SrtpKeys& keys);
 
-  /// These two return nothing when the packet is unsound, or comes a second time.
+  /// Each stream that comes takes memory as long as this is there. No client needs more of them.
+  static constexpr size_t kMostStreams = 1000;
+
+  /// These two return nothing when the packet is unsound, comes a second time, or is of one stream too many.
   std::string encipher(std::string_view packet);
   std::string decipher(std::string_view packet);
 
@@ -42,6 +47,7 @@ class Srtp {
 
   const Session outgoing_;
   const Session incoming_;
+  std::set<uint32_t> known_;  // SSRCs of what came.
 };
 
 }  // namespace wyltest

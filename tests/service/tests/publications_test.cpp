@@ -110,6 +110,17 @@ TEST(StandInPublicationsTest, WhoSubscribesGetsThePicturesUntilTheyEnd) {
   EXPECT_THAT(service.room("1").publications(), IsEmpty());
 }
 
+TEST(StandInPublicationsTest, NobodyTakesTheStreamsOfAnother) {
+  StandInService service;
+  Person anna(service, "anna"), mallory(service, "mallory");
+  anna.receive();
+  const cricket::StreamParams stream = cricket::StreamParams::CreateLegacy(1);
+  EXPECT_EQ(anna.publish(cameraOf(anna, stream)), 0);
+  mallory.receive();
+  EXPECT_EQ(mallory.publish(cameraOf(anna, stream)), 400);
+  EXPECT_EQ(mallory.publish(cameraOf(mallory, stream)), 400) << "viewers could not tell them apart";
+}
+
 TEST(StandInPublicationsTest, APictureInASingleSizeIsAsLargeAsSomebodyWantsIt) {
   constexpr int kLow = 2, kHigh = 4;
   StandInService service;

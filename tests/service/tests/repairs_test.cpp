@@ -177,6 +177,31 @@ TEST_F(RepairsTest, APictureThatFillsALinkAndDoesNotGetSmallerEndsThere) {
   }));
 }
 
+TEST_F(RepairsTest, WhoFloodsTheServerFloodsNobodyElse) {
+  constexpr uint32_t kVoice = 5000;
+  constexpr int kMany = 1500;
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kVoice}, kBob);
+  server_.forward(kAnna, {kStream}, kBob);
+  anna.send(packet(1).bytes());
+  bob.next(kStream, 1);
+  for (uint16_t number = 1; number <= kMany; ++number) {
+    const RtpPacket::Header forged = {.type = kPicture, .number = 1, .time = 0, .ssrc = 100'000u + number};
+    anna.send(RtpPacket(forged, "forged").bytes());
+    bob.send(keyFrameRequest(kStream));
+    const RtpPacket::Header voice = {.type = kSound, .number = number, .time = 960u * number, .ssrc = kVoice};
+    anna.send(RtpPacket(voice, std::string(1000, 'x')).bytes());
+    if (number % 10 != 0) continue;  // The system keeps so many for the server.
+    ASSERT_TRUE(comesTrue([&] { return server_.sentBy(kAnna)[kVoice].packets == number; }));
+  }
+  anna.send(packet(2).bytes());
+  bob.next(kStream, 2);
+  EXPECT_LT(server_.sentTo(kBob)[kVoice].packets, kMany / 2u);
+  EXPECT_EQ(server_.sentBy(kAnna).size(), Srtp::kMostStreams);
+  const auto isRequest = [](const std::string& report) { return readRtcp(report).undecodable.contains(kStream); };
+  EXPECT_LT(anna.reports.all(isRequest).size(), kMany / 2u);
+}
+
 TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {
   Person anna(*this, kAnna), bob(*this, kBob);
   server_.forward(kAnna, {kStream, kStream + 10}, kBob);
