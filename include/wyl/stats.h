@@ -38,7 +38,7 @@ class WYL_API RoomStats : public NetworkStats {
  public:
   void reset() override;
 
-  // Estimates, in bits a second.
+  // Estimates, in bits a second; 0 while the connection is lost.
   int32_t available_receive_bandwidth = 0;  ///< 0 when the media server estimates it itself.
   int32_t available_send_bandwidth = 0;
   std::string local_address;

@@ -105,6 +105,7 @@ TEST_F(StatisticsTest, SayWhatABadLinkDoes) {
            isAbout(static_cast<double>(stats.packets_lost), static_cast<double>(traffic.packets) / 5);
   });
 
+  EXPECT_GT(anna.room->getRoomStats().available_send_bandwidth, 0);
   waitFor("the round trip", [&] {
     return isAbout(static_cast<double>(ben.room->getRoomStats().rtt), 200) &&
            isAbout(static_cast<double>(anna.room->getMediaStats("anna").rtt), 200);
@@ -112,6 +113,7 @@ TEST_F(StatisticsTest, SayWhatABadLinkDoes) {
 
   service_.media().staySilent(true);
   waitFor("a lost connection", [&] { return anna.room->getRoomStats().bps_sent == 0; });
+  EXPECT_EQ(anna.room->getRoomStats().available_send_bandwidth, 0);
   EXPECT_EQ(anna.room->getMediaStats("anna").bps_sent, 0);
   EXPECT_EQ(anna.room->getTotalAudioStats().bps_sent, 0);
   IWYLEngine::Instance()->release();

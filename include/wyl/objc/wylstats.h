@@ -54,7 +54,7 @@ WYL_API
   NSString* remote_address_;
   NSString* transport_type_;
 }
-// Estimates, in bits a second.
+// Estimates, in bits a second; 0 while the connection is lost.
 @property(nonatomic, readonly) int64_t available_receive_bandwidth;  ///< 0 when the media server estimates it itself.
 @property(nonatomic, readonly) int64_t available_send_bandwidth;
 @property(nonatomic, readonly) NSString* local_address;

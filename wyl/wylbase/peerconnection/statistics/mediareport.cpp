@@ -15,12 +15,13 @@ int32_t intOf(const StatsReport& report, StatsReport::StatsValueName name) {
 
 RoomStats statsOfConnection(const EngineStatistics& statistics) {
   RoomStats stats;
-  if (const StatsReport* const bandwidth = statistics.bandwidth) {
+  if (!statistics.isConnected) return stats;
+  const StatsReport& pair = *statistics.pair;
+  const StatsReport* const bandwidth = statistics.bandwidth;
+  if (bandwidth && flagOf(pair, StatsReport::kStatsValueNameWritable)) {  // While it is lost, nothing is available.
     stats.available_receive_bandwidth = intOf(*bandwidth, StatsReport::kStatsValueNameAvailableReceiveBandwidth);
     stats.available_send_bandwidth = intOf(*bandwidth, StatsReport::kStatsValueNameAvailableSendBandwidth);
   }
-  if (!statistics.isConnected) return stats;
-  const StatsReport& pair = *statistics.pair;
   stats.bytes_received = numberOf(pair, StatsReport::kStatsValueNameBytesReceived);
   stats.bytes_sent = numberOf(pair, StatsReport::kStatsValueNameBytesSent);
   stats.packets_sent = numberOf(pair, StatsReport::kStatsValueNamePacketsSent);
