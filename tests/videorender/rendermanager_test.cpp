@@ -58,6 +58,16 @@ TEST_F(RenderManagerTest, EveryRenderIsToldTheSizeBeforeItsFirstPicture) {
   EXPECT_EQ(second.takeSeen(), "size 64x48 64 size 32x48 32 ");
 }
 
+TEST_F(RenderManagerTest, ARenderMayWaitForACameraThatNobodyHasYet) {
+  ASSERT_EQ(renders.AttachRender({.deviceId = "camera"}, &view), WYL_Success);
+  renders.NodifyVideoOn(annasCamera, track);
+  show(*track);
+  EXPECT_EQ(view.takeSeen(), "size 64x48 64 ");
+
+  ASSERT_EQ(renders.AttachRender({.deviceId = "tele"}, &second), WYL_Success);
+  EXPECT_EQ(renders.DetachRender({.userId = "anna", .deviceId = "tele"}), WYL_Success);
+}
+
 TEST_F(RenderManagerTest, AVideoThatEndsIsBlackUntilItBeginsAgain) {
   ASSERT_EQ(renders.AttachRender(annasCamera, &view), WYL_Success);
   renders.NodifyVideoOn(annasCamera, track);

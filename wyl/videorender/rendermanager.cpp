@@ -27,6 +27,7 @@ int RenderManager::attach(const MediaId& media, IVideoRender* render, bool isPre
 }
 
 int RenderManager::DetachRender(const MediaId& media) {
+  takeEarlyRenders(media);
   if (!getRender(media)) return WYL_Error_Not_Found;
   proxies_[media].UnRegistRenders();
   forgetIdle();
@@ -57,6 +58,7 @@ IVideoRender* RenderManager::getRender(const MediaId& media) const {
 }
 
 void RenderManager::NodifyVideoOn(const MediaId& media, const VideoRenderProxy::Track& track) {
+  takeEarlyRenders(media);
   proxies_[media].ResetVideoTrack(track);
 }
 
@@ -75,6 +77,8 @@ void RenderManager::SwitchRender(const MediaId& from, const MediaId& to) {
   if (!next.track()) next.ResetVideoTrack(track);
   proxies_.erase(found);
 }
+
+void RenderManager::takeEarlyRenders(const MediaId& media) { SwitchRender({.deviceId = media.deviceId}, media); }
 
 void RenderManager::forgetIdle() {
   std::erase_if(proxies_, [](const auto& entry) { return entry.second.isIdle(); });

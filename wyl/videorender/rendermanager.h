@@ -38,6 +38,8 @@ class RenderManager final : public Renders {
 
  private:
   int attach(const MediaId& media, qelv::wyl::IVideoRender* render, bool isPreview);
+  /// Those that were attached to the device before anybody was known to have it.
+  void takeEarlyRenders(const MediaId& media);
   void forgetIdle();
 
   std::map<MediaId, VideoRenderProxy> proxies_;
