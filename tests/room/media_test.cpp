@@ -7,6 +7,7 @@
 #include "tests/support/arrivals.h"
 #include "tests/support/cameraroom.h"
 #include "tests/support/clock.h"
+#include "tests/support/loggedlines.h"
 #include "tests/support/participant.h"
 #include "tests/support/proxyprogram.h"
 #include "wyl/ivideorender.h"
@@ -167,7 +168,8 @@ void showCamera(MediaUser& anna, MediaUser& ben, Screen& screen) {
   screen.showsPicture();
 }
 
-TEST_F(RoomMediaTest, PeopleSeeAndHearEachOther) {
+TEST_F(RoomMediaTest, PeopleSeeAndHearEachOtherWithoutAWarning) {
+  const wyltest::LoggedLines warnings(rtc::LS_WARNING);
   MediaUser anna("anna"), ben("ben");
   EXPECT_EQ(anna.publishCamera(), WYL_Success);
   EXPECT_EQ(anna.publishMicrophone(), WYL_Success);
@@ -181,6 +183,7 @@ TEST_F(RoomMediaTest, PeopleSeeAndHearEachOther) {
   EXPECT_EQ(ben.subscribe(anna.camera), WYL_Success);
   ben.hears("onSubscriptionVideoResult 0 anna anna-camera");
   screen.showsPicture();
+  EXPECT_THAT(warnings.with(""), testing::IsEmpty());
 }
 
 TEST_F(RoomMediaTest, EverythingComesBackWhenTheServerHasForgottenIt) {

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "absl/strings/match.h"
 #include "rtc_base/strings/string_builder.h"
 #include "rtc_base/synchronization/mutex.h"
 #include "wyl/log/localtime.h"
@@ -95,6 +96,24 @@ class StandardError : public LogSink {
   void writeLine(const std::string& line) override { std::fputs(line.c_str(), stderr); }
 };
 
+/// What the media engine warns of in calls that go well.
+bool isUsualWarning(const rtc::LogLineRef& line) {
+  static constexpr const char* kBeginnings[] = {
+      "Blocking ",  // How often threads have waited for others. Only with the engine's assertions.
+      "Config is invalid: min_bitrate_bps=-1; max_bitrate_bps=-1",
+      "Elapsed time (",                                        // When something is sent after a pause.
+      "Failed to send packet, matching RTP module not found",  // It was still to go out when its video ended.
+      "No protected media SSRC supplied.",
+      "PeerConnection constructed with legacy SDP semantics!",
+      "RED codec red is missing an associated payload type.",
+      "RTX SSRCs configured but there's no configured RTX payload type.",
+      "Using FrameBuffer3",
+      "WRVMC::SetOutputVolume => (WARNING: no receive stream",  // For the voice of somebody who has left.
+  };
+  return line.severity() == rtc::LS_WARNING &&
+         std::ranges::any_of(kBeginnings, [&](const char* text) { return absl::StartsWith(line.message(), text); });
+}
+
 std::string elapsed(webrtc::Timestamp sinceFirstLine) {
   char text[64];
   snprintf(text, sizeof(text), "[%03" PRId64 ":%03" PRId64 "] ", sinceFirstLine.ms() / 1000,
@@ -126,6 +145,7 @@ std::string withoutSecrets(std::string text) {
 }
 
 void LogSink::attach(rtc::LoggingSeverity lowest) {
+  wantsUsualWarnings_ = lowest < rtc::LS_WARNING;
   changeSinks([&] { rtc::LogMessage::AddLogToStream(this, lowest); });
 }
 
@@ -134,6 +154,7 @@ void LogSink::detach() {
 }
 
 void LogSink::OnLogMessage(const rtc::LogLineRef& line) {
+  if (!wantsUsualWarnings_ && isUsualWarning(line)) return;
   rtc::StringBuilder text;
   if (headShowsWallClock) {
     text << localTimeWithMillis("%m-%d %H:%M:%S") << " ";

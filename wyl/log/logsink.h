@@ -15,6 +15,7 @@ class LogSink : public rtc::LogSink {
   virtual void writeLine(const std::string& line) = 0;
 
  protected:
+  /// With warnings as the lowest, those are left out that the media engine has in calls that go well.
   void attach(rtc::LoggingSeverity lowest);
 
   /// No call of `writeLine` is running or starts after this returns.
@@ -24,6 +25,8 @@ class LogSink : public rtc::LogSink {
   using rtc::LogSink::OnLogMessage;
   void OnLogMessage(const rtc::LogLineRef& line) final;
   void OnLogMessage(const std::string& line) final { writeLine(line); }
+
+  bool wantsUsualWarnings_ = true;
 };
 
 /// The text with "***" in place of passwords and keys.
