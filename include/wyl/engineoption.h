@@ -23,8 +23,8 @@ enum EngineOption : int32_t {
 #else
 enum EngineOption {
 #endif
-  /// bool, false: one camera is sent at a time, the front or the back one. Whichever is named to `unpublishLocalCamera`,
-  /// the one that is sent ends.
+  /// bool, false: one camera is sent at a time, the front or the back one. Whichever is named to
+  /// `unpublishLocalCamera`, the one that is sent ends.
   eo_default_camera_by_type = 0,
 
   /// CameraCapability, 320x240 at 10 frames a second: what cameras are published with.

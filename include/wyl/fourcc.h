@@ -5,7 +5,8 @@
 
 namespace qelv::wyl {
 
-/// Formats of video that an application feeds in. The lowest byte is the first character.
+/// Formats of video that an application feeds in. The lowest byte is the first character. Pixels of the RGB formats
+/// begin with blue in memory.
 enum class FourCC : uint32_t {
   I420 = 0x30323449,
   NV21 = 0x3132564E,

@@ -103,8 +103,8 @@ class WYL_API IMAudio : public IModule {
   /// The microphones and speakers to choose from. Lives as long as the room.
   virtual IAudioDevice* getAudioDevice() = 0;
 
-  /// Measures how loud everybody is, through all stays in the room until it is undone. The loudest participant is told
-  /// to all as the room's application data "meeting_lecturer".
+  /// Measures how loud everybody is, from a joined room on through all later stays until it is undone. The loudest
+  /// participant is told to all as the room's application data "meeting_lecturer".
   virtual int monitorAudioLevel() = 0;
   virtual int unmonitorAudioLevel() = 0;
   virtual bool ismonitorAudioLevel() = 0;

@@ -108,10 +108,12 @@ class WYL_API IMScreen : public IModule {
   /// Whether it is a whole screen, not a single window.
   virtual bool isDesktopScreen(const std::string& deviceId) = 0;
 
-  /// May come before the video begins. A render shows one video at a time; a video may have several renders.
+  /// May come before the video begins. A video may have several renders. `WYL_Error_Invalid_Arg` for a render that
+  /// shows one already: detach it first.
   virtual int attachRender(const std::string& deviceId, IVideoRender* render) = 0;
   /// What is detached turns black. `WYL_Error_Not_Found` when nothing shows the video.
   virtual int detachRender(const std::string& deviceId) = 0;
+  /// 0 also for a render that shows nothing.
   virtual int detachRender(IVideoRender* render) = 0;
 };
 

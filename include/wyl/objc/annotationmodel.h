@@ -150,6 +150,7 @@ WYL_API
 + (NSMutableDictionary*)getObjectData:(id)model;
 /// A model, a list or a dictionary of them, as `NSJSONSerialization` takes it. Texts and numbers stay as they are.
 + (id)getObjectInternal:(id)value;
+/// Of one model. For anything else, give `NSJSONSerialization` what `getObjectInternal:` answers.
 + (NSData*)getJSON:(id)model options:(NSJSONWritingOptions)options error:(NSError**)error;
 /// To the log.
 + (void)print:(id)model;

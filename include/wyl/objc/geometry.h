@@ -8,6 +8,7 @@ typedef NSPoint CGPoint;
 typedef NSSize CGSize;
 typedef NSRect CGRect;
 
+static inline CGPoint CGPointMake(CGFloat x, CGFloat y) { return NSMakePoint(x, y); }
 static inline CGSize CGSizeMake(CGFloat width, CGFloat height) { return NSMakeSize(width, height); }
 static inline CGRect CGRectMake(CGFloat x, CGFloat y, CGFloat width, CGFloat height) {
   return NSMakeRect(x, y, width, height);

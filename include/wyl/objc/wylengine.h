@@ -12,8 +12,8 @@
 //   `NSRunLoop`, or GLib's, which is Qt's, too. (Without a view, `NSApp` is nil and runs nothing until somebody has
 //   called `[NSApplication sharedApplication]`.) What comes on other threads says so.
 // - Delegates are weak: keep yours alive. All of their methods are optional.
-// - What you `alloc`, you `release`; all else belongs to the kit, or is autoreleased. `main` needs an
-// `@autoreleasepool`.
+// - What you `alloc`, you `release`; all else belongs to the kit, or is autoreleased: `main` needs an
+//   `@autoreleasepool`.
 // - Calls answer 0 for a success, -1 when an argument is nil that must not be, 999 when what the object stands for has
 //   ended, and else one of resultcode.h. None raises an exception.
 

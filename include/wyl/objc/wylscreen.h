@@ -64,6 +64,7 @@ WYL_API
 - (WYLVideoDevice*)getPublishedScreen:(NSString*)deviceId;
 - (WYLVideoDevice*)getSubscribedScreen:(NSString*)deviceId;
 
+/// As that of `WYLVideo`.
 - (NSInteger)attachRenderWithDeviceId:(NSString*)deviceId render:(id<WYLVideoRenderer>)renderer;
 - (NSInteger)detachRenderWithDeviceId:(NSString*)deviceId;
 - (NSInteger)detachRenderWithRender:(id<WYLVideoRenderer>)renderer;

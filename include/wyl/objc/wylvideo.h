@@ -110,7 +110,7 @@ WYL_API
 // Where videos are shown, own and others'. The id that attaches detaches. After a switch to another camera, what is
 // sent goes by both ids.
 
-/// May come before the video begins.
+/// May come before the video begins. -1 for a renderer that is attached to another one: detach it first.
 - (NSInteger)attachRenderWithDeviceId:(NSString*)deviceId render:(id<WYLVideoRenderer>)renderer;
 - (NSInteger)detachRenderWithDeviceId:(NSString*)deviceId;
 - (NSInteger)detachRenderWithRender:(id<WYLVideoRenderer>)renderer;
