@@ -13,11 +13,12 @@
 namespace {
 
 constexpr char kUsage[] =
-    "usage: wylconsole [--service URL] [--access-key KEY] [--secret-key KEY] [--user ID] [--name NAME] [--log FILE]\n"
+    "usage: wylconsole --service URL --user ID [--name NAME] [--access-key KEY] [--secret-key KEY] [--log FILE]\n"
+    "The keys are those of wylservice, unless there are others.\n"
     "Type help for the commands.\n";
 
 struct Options {
-  std::string service, accessKey, secretKey, user, name, log;
+  std::string service, accessKey = "demo", secretKey = "demo-secret", user, name, log;
 };
 
 bool parse(int argc, char** argv, Options& options) {

@@ -35,8 +35,7 @@ ConsoleProcess::ConsoleProcess(const std::string& serviceUrl, const std::string&
   posix_spawn_file_actions_adddup2(&actions, input[0], STDIN_FILENO);
   posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
 
-  std::vector<std::string> words = {WYLCONSOLE,     "--service",   serviceUrl, "--access-key", "demo",
-                                    "--secret-key", "demo-secret", "--user",   userId};
+  std::vector<std::string> words = {WYLCONSOLE, "--service", serviceUrl, "--user", userId};
   std::vector<char*> arguments;
   for (std::string& word : words) arguments.push_back(word.data());
   arguments.push_back(nullptr);
