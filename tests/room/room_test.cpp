@@ -446,6 +446,10 @@ TEST_F(RoomTest, ComesBackWhenTheServiceHasForgottenTheLogin) {
   anna.hears("onConnectionStatus 1");
   wyltest::Clock::skip(kRetry);
   anna.hears("onConnectionStatus 2");
+  anna.hears("onConnectionStatus 5");
+
+  service_.room("lobby").remove("anna", WYL_Error_User_DuplicateJoin);  // It is not her own return that was late.
+  anna.hears("onLeaveIndication 804 ");
   endEngine();
 }
 

@@ -366,6 +366,7 @@ void RoomEntry::OnOpening(SignalSession* session) {
 }
 
 void RoomEntry::onSessionClosed(int err) {
+  if (err != 0) expectAnswer(false);  // The server has refused the connection, and with it the invitation.
   if (isEntering()) return fail(err != 0 ? err : WYL_Error_Network_Failure);
   const bool mayTry = isWelcome_ && options_.get<bool>(qelv::wyl::ro_auto_rejoin);
   const bool isRefused = err == WYL_Error_Unauthorized && !host_.restClient().renewToken(token_);
