@@ -4,6 +4,7 @@
 
 #include "modules/audio_mixer/audio_mixer_impl.h"
 #include "tests/support/arrivals.h"
+#include "tests/support/loggedlines.h"
 
 namespace rtcimp {
 namespace {
@@ -27,6 +28,7 @@ class InputAudioSourceTest : public testing::Test {
 };
 
 TEST_F(InputAudioSourceTest, AVoiceThatHasRunDryKeepsAHundredMillisecondsBack) {
+  const wyltest::LoggedLines warnings(rtc::LS_WARNING);
   InputAudioSource voice(mixer_);
   for (int i = 0; i < 10; ++i) say(voice, 1000);
   EXPECT_EQ(hear(), -1);
@@ -35,6 +37,7 @@ TEST_F(InputAudioSourceTest, AVoiceThatHasRunDryKeepsAHundredMillisecondsBack) {
   EXPECT_EQ(hear(), -1);
   say(voice, 1000);
   EXPECT_EQ(hear(), -1);
+  EXPECT_TRUE(warnings.with("").empty());
 }
 
 TEST_F(InputAudioSourceTest, AVoiceThatIsFarTooLateLosesItsOldestSound) {

@@ -38,7 +38,7 @@ InputAudioSource::AudioFrameInfo InputAudioSource::GetAudioFrameWithInfo(int sam
   {
     webrtc::MutexLock lock(&lock_);
     if (waiting_.empty()) isFilling_ = true;
-    if (isFilling_) return AudioFrameInfo::kError;
+    if (isFilling_) return AudioFrameInfo::kMuted;  // The mixer would log an error each time.
     piece = std::move(waiting_.front());
     waiting_.pop_front();
   }
