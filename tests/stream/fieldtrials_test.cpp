@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "rtc_base/experiments/quality_rampup_experiment.h"
 #include "rtc_base/experiments/quality_scaler_settings.h"
 #include "system_wrappers/include/field_trial.h"
 #include "tests/support/foreignuser.h"
@@ -42,6 +43,7 @@ TEST(FieldTrialsTest, TheMediaEngineHasThemFromTheStart) {
 
   const wyltest::ForeignUser german("de_DE");
   EXPECT_EQ(webrtc::QualityScalerSettings::ParseFromFieldTrials().InitialBitrateFactor(), 0.6);
+  EXPECT_EQ(webrtc::QualityRampupExperiment::ParseSettings().MaxBitrateFactor(), 0);
 }
 
 }  // namespace

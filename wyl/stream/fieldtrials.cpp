@@ -11,12 +11,14 @@ namespace {
 
 /// The media engine knows "WebRTC-RsFEC" by the name of its own scheme, see `CreateRsfecCallFactory`.
 ///
-/// The last one makes pictures small at once when the rate first falls to such a share of what it began with. A thin
-/// link would be busy for many seconds with large key frames, of which none gets through.
+/// The last two are for the beginning of a call. Pictures get small at once when the rate first falls to such a share
+/// of what it began with: a thin link would be busy for many seconds with large key frames, of which none gets through.
+/// If it is no thin link, they are large again as soon as small ones look good, in one step and not in five.
 constexpr char kTrials[] =
     "WebRTC-RsFEC/Enabled/WebRTC-Audio-SendSideBwe/Enabled/UseTwccPlrForAna/Enabled/"
     "WebRTC-FlexFEC-03/Enabled/WebRTC-FlexFEC-03-Advertised/Enabled/"
-    "WebRTC-Video-QualityScalerSettings/initial_bitrate_interval_ms:86400000,initial_bitrate_factor:60%/";
+    "WebRTC-Video-QualityScalerSettings/initial_bitrate_interval_ms:86400000,initial_bitrate_factor:60%/"
+    "WebRTC-Video-QualityRampupSettings/min_pixels:0,min_duration_ms:0,max_bitrate_factor:0/";
 
 /// The media engine keeps the pointer and reads it on all its threads: it is set before there are any, and what changes
 /// later is kept apart. Only the kit asks for the trials that change.
