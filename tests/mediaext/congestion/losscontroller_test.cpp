@@ -39,9 +39,10 @@ struct Outcome {
   double kbps;
   double loss;               ///< That the call is told of.
   double slowestKbps = 1e9;  ///< Of the pacer.
+  int lateProbes = 0;        ///< In the second half.
 };
-/// Sends as much as the controller wants.
-Outcome sendHalfAMinute(SimulatedLink link, const Factory& factory, Reports reports = {}) {
+/// Sends as much as the controller wants. The pictures take `wantedKbps`.
+Outcome sendHalfAMinute(SimulatedLink link, const Factory& factory, Reports reports = {}, int wantedKbps = 0) {
   auto now = webrtc::Timestamp::Seconds(1000);
   const auto controller = makeController(now, factory);
 
@@ -50,11 +51,17 @@ Outcome sendHalfAMinute(SimulatedLink link, const Factory& factory, Reports repo
     if (update.pacer_config) {
       outcome.slowestKbps = std::min(outcome.slowestKbps, update.pacer_config->data_rate().kbps<double>());
     }
+    const auto probes = static_cast<int>(update.probe_cluster_configs.size());
+    outcome.lateProbes += now > webrtc::Timestamp::Seconds(1015) ? probes : 0;
     if (!update.target_rate) return;
     outcome.kbps = update.target_rate->target_rate.kbps<double>();
     outcome.loss = update.target_rate->network_estimate.loss_rate_ratio;
   };
   take(controller->OnNetworkAvailability({.at_time = now, .network_available = true}));
+  webrtc::StreamsConfig streams;
+  streams.at_time = now;
+  streams.max_total_allocated_bitrate = webrtc::DataRate::KilobitsPerSec(wantedKbps);
+  take(controller->OnStreamsConfig(streams));
 
   webrtc::TransportLossReport report;
   for (int step = 1; step <= 30'000 / SimulatedLink::kStepMs; ++step) {
@@ -87,6 +94,12 @@ TEST(LossControllerTest, NoiseDoesNotSlowDownACall) {
     EXPECT_GT(outcome.kbps, 1000);
     EXPECT_NEAR(outcome.loss, 0.2, 0.1);
   }
+}
+
+TEST(LossControllerTest, WhatRepairsPicturesIsAskedForAsWell) {
+  constexpr int kWantedKbps = 2000;  // Soon it has more.
+  EXPECT_EQ(sendHalfAMinute({SimulatedLink::kWide, 0}, kits(), {}, kWantedKbps).lateProbes, 0);
+  EXPECT_GT(sendHalfAMinute({SimulatedLink::kWide, 0.2}, kits(), {}, kWantedKbps).lateProbes, 0);
 }
 
 TEST(LossControllerTest, ACallThatWasTakenForANarrowLinkByChanceIsSoonAsBefore) {
