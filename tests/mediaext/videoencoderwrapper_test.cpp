@@ -80,6 +80,31 @@ TEST(VideoEncoderWrapperTest, AKeyFrameThatWasAskedForComesAfterWhatIsLeftOut) {
   EXPECT_EQ(keyFrames, before + 1);
 }
 
+TEST(VideoEncoderWrapperTest, TheSecondPictureWaitsUntilTheFirstHasArrived) {
+  for (const bool isReported : {true, false}) {
+    int keyFrames = 0;
+    Sender sender;
+    rtcimp::VideoEncoderWrapper encoder(webrtc::SdpVideoFormat("VP8"), std::make_unique<GreedyEncoder>(keyFrames));
+    webrtc::VideoCodec codec;
+    codec.startBitrate = 1'000'000;
+    encoder.InitEncode(&codec, webrtc::VideoEncoder::Settings(webrtc::VideoEncoder::Capabilities(false), 1, 1200));
+    encoder.RegisterEncodeCompleteCallback(&sender);
+    const auto frame = webrtc::VideoFrame::Builder().set_video_frame_buffer(webrtc::I420Buffer::Create(16, 16)).build();
+    const auto isSent = [&](VideoFrameType type) {
+      const std::vector<VideoFrameType> types{type};
+      const int before = sender.sent;
+      encoder.Encode(frame, &types);
+      return sender.sent > before;
+    };
+    EXPECT_TRUE(isSent(VideoFrameType::kVideoFrameKey));
+    encoder.OnRttUpdate(0);
+    EXPECT_FALSE(isSent(VideoFrameType::kVideoFrameDelta));
+    EXPECT_TRUE(isSent(VideoFrameType::kVideoFrameKey));  // Somebody wants to see something at once.
+    isReported ? encoder.OnRttUpdate(50) : wyltest::Clock::skip(500);
+    EXPECT_TRUE(isSent(VideoFrameType::kVideoFrameDelta));
+  }
+}
+
 TEST(VideoEncoderWrapperTest, EncodersDoNotRunAheadOfEverybodyElse) {
   constexpr sched_param first{.sched_priority = 1};
   if (sched_setscheduler(0, SCHED_FIFO, &first) != 0) GTEST_SKIP() << "This process may not do so.";

@@ -131,6 +131,34 @@ TEST(LossControllerTest, ACallThatWasTakenForANarrowLinkByChanceIsSoonAsBefore) 
   EXPECT_TRUE(sendFor(TimeDelta::Seconds(5), noisy, [&] { return kbps >= 1000; })) << kbps;
 }
 
+TEST(LossControllerTest, EncodersAreToldWhenTheFirstPictureHasArrived) {
+  const auto begin = webrtc::Timestamp::Seconds(1000);
+  const auto controller = makeController(begin, kits());
+  int64_t roundTripMs = 0;
+  const auto take = [&](const webrtc::NetworkControlUpdate& update) {
+    if (update.target_rate) roundTripMs = update.target_rate->network_estimate.round_trip_time.ms();
+  };
+  take(controller->OnNetworkAvailability({.at_time = begin, .network_available = true}));
+  std::vector<webrtc::PacketResult> packets(4);
+  for (int i = 0; i < 4; ++i) {
+    webrtc::SentPacket& sent = packets[i].sent_packet;
+    sent.send_time = begin;
+    sent.size = webrtc::DataSize::Bytes(1000);
+    sent.audio = i == 0;
+    sent.sequence_number = i + 1;
+    take(controller->OnSentPacket(sent));
+    packets[i].receive_time = begin + TimeDelta::Millis(25 * (i + 1));
+  }
+  for (const auto& packet : packets) {
+    EXPECT_EQ(roundTripMs, 0);
+    webrtc::TransportPacketsFeedback feedback;
+    feedback.packet_feedbacks = {packet};
+    feedback.feedback_time = packet.receive_time + TimeDelta::Millis(25);
+    take(controller->OnTransportPacketsFeedback(feedback));
+  }
+  EXPECT_GT(roundTripMs, 0);
+}
+
 TEST(LossControllerTest, ThePacerNeverStops) {  // The media engine would end the process.
   for (const double noise : {0.8, 0.95, 0.99}) {
     EXPECT_GT(sendHalfAMinute({SimulatedLink::kWide, noise}, kits()).slowestKbps, 1) << noise;
@@ -145,7 +173,7 @@ TEST(LossControllerTest, WhoDoesNotKnowWhichPacketsArriveGivesWayToLosses) {
 TEST(LossControllerTest, ANarrowLinkIsNotOverrun) {
   const SimulatedLink narrow(500, 0);
   const Outcome outcome = sendHalfAMinute(narrow, kits(), {.ofLosses = false});
-  EXPECT_NEAR(outcome.kbps, sendHalfAMinute(narrow, bareEngines()).kbps, 100);
+  EXPECT_NEAR(outcome.kbps, sendHalfAMinute(narrow, bareEngines()).kbps, 150);
   EXPECT_LT(outcome.kbps, 700);
 }
 

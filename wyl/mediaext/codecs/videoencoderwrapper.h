@@ -36,6 +36,7 @@ class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::E
 
  private:
   int32_t pass(const webrtc::VideoFrame& frame, const EncodedFrameBuffer& picture);
+  bool isFirstOnItsWay() const;
   int32_t leaveOut(const std::vector<webrtc::VideoFrameType>* types);
 
   Result OnEncodedImage(const webrtc::EncodedImage& image, const webrtc::CodecSpecificInfo* about) override;
@@ -48,7 +49,8 @@ class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::E
   MediaOptimization optimization_;
   RateControlParameters rates_;
   float lossRate_ = 0;
-  int64_t roundTripMs_ = 0;
+  int64_t roundTripMs_ = -1;  // As long as nobody tells it. In a call, 0 until the first picture has arrived.
+  int64_t firstSentMs_ = 0;
 
   bool hasSizes_ = false;      // The same picture is sent in several ones.
   bool isPassing_ = false;     // The last picture was encoded already.
