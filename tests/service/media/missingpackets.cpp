@@ -11,8 +11,9 @@ constexpr int64_t kLongestGap = 500;
 /// Nobody waits longer for a picture.
 constexpr std::chrono::seconds kOfUse{1};
 
-/// Clients ignore what is asked again within a round trip, so this may be shorter.
-constexpr std::chrono::milliseconds kRepeatAfter{50};
+/// Clients ignore what is asked again within a round trip, so this may be shorter: as soon as one has passed in vain,
+/// the next request is there.
+constexpr std::chrono::milliseconds kRepeatAfter{20};
 
 }  // namespace
 
