@@ -30,7 +30,7 @@ class GreedyEncoder : public webrtc::VideoEncoder {
     return WEBRTC_VIDEO_CODEC_OK;
   }
   int32_t Release() override { return WEBRTC_VIDEO_CODEC_OK; }
-  void SetRates(const RateControlParameters& /*rates*/) override {}
+  void SetRates(const RateControlParameters& rates) override { kbps = rates.bitrate.get_sum_kbps(); }
   int32_t Encode(const webrtc::VideoFrame& /*frame*/, const std::vector<VideoFrameType>* types) override {
     webrtc::EncodedImage image;
     image._frameType = types->front();
@@ -42,6 +42,7 @@ class GreedyEncoder : public webrtc::VideoEncoder {
   }
 
   int cores = 0;
+  uint32_t kbps = 0;
 
  private:
   int& keyFrames_;
@@ -78,6 +79,28 @@ TEST(VideoEncoderWrapperTest, AKeyFrameThatWasAskedForComesAfterWhatIsLeftOut) {
   const int before = keyFrames;
   for (const int sent = sender.sent; sender.sent == sent;) encode(VideoFrameType::kVideoFrameDelta);
   EXPECT_EQ(keyFrames, before + 1);
+}
+
+TEST(VideoEncoderWrapperTest, ARateThatRisesFarDoesSoWithinSomePictures) {
+  int keyFrames = 0;
+  Sender sender;
+  auto inner = std::make_unique<GreedyEncoder>(keyFrames);
+  const GreedyEncoder& greedy = *inner;
+  rtcimp::VideoEncoderWrapper encoder(webrtc::SdpVideoFormat("VP8"), std::move(inner));
+  encoder.RegisterEncodeCompleteCallback(&sender);
+  const auto setRate = [&](uint32_t kbps) {
+    webrtc::VideoBitrateAllocation rate;
+    rate.SetBitrate(0, 0, kbps * 1000);
+    encoder.SetRates({rate, /*framerate_fps=*/30});
+    return greedy.kbps;
+  };
+  EXPECT_EQ(setRate(2000), 2000);
+  EXPECT_EQ(setRate(300), 300);
+  EXPECT_LT(setRate(2000), 500);
+  const auto frame = webrtc::VideoFrame::Builder().set_video_frame_buffer(webrtc::I420Buffer::Create(16, 16)).build();
+  const std::vector<VideoFrameType> types{VideoFrameType::kVideoFrameDelta};
+  for (int pictures = 0; pictures < 10; ++pictures) encoder.Encode(frame, &types);
+  EXPECT_EQ(greedy.kbps, 2000);
 }
 
 TEST(VideoEncoderWrapperTest, TheSecondPictureWaitsUntilTheFirstHasArrived) {

@@ -42,6 +42,9 @@ constexpr int kPixelsOfACore = 1920 * 1088;
 /// Where nobody reports what has arrived, or nothing has.
 constexpr int64_t kLongestWaitMs = 500;
 
+/// From one picture to the next. Who is given eight times the rate at once makes a single picture of 125 kB.
+constexpr double kMostAtOnce = 1.3;
+
 int coresFor(const webrtc::VideoCodec& codec) {
   return std::min(coresOfProcess(), 1 + (codec.width * codec.height - 1) / kPixelsOfACore);
 }
@@ -71,7 +74,21 @@ int32_t VideoEncoderWrapper::RegisterEncodeCompleteCallback(webrtc::EncodedImage
 void VideoEncoderWrapper::SetRates(const RateControlParameters& rates) {
   rates_ = rates;
   optimization_.SetTargetRate(rates.target_bitrate.get_sum_kbps());
-  encoder_->SetRates(rates);
+  raiseRate();
+}
+
+void VideoEncoderWrapper::raiseRate() {
+  const double wanted = rates_.bitrate.get_sum_bps();
+  givenBps_ = givenBps_ == 0 ? wanted : std::min(wanted, givenBps_ * kMostAtOnce);
+  RateControlParameters given = rates_;
+  for (size_t size = 0; size < webrtc::kMaxSpatialLayers; ++size) {
+    for (size_t layer = 0; layer < webrtc::kMaxTemporalStreams; ++layer) {
+      if (!rates_.bitrate.HasBitrate(size, layer)) continue;
+      const double share = rates_.bitrate.GetBitrate(size, layer) / std::max(1., wanted);
+      given.bitrate.SetBitrate(size, layer, static_cast<uint32_t>(givenBps_ * share));
+    }
+  }
+  encoder_->SetRates(given);
 }
 
 void VideoEncoderWrapper::OnPacketLossRateUpdate(float lossRate) {
@@ -89,6 +106,7 @@ int32_t VideoEncoderWrapper::Encode(const webrtc::VideoFrame& frame, const std::
   if (picture && (picture->codec() != codec_ || hasSizes_)) picture = nullptr;  // It gets decoded.
   const bool wasPassing = std::exchange(isPassing_, picture != nullptr);
   if (isPassing_ != wasPassing) needsKeyFrame_ = true;
+  if (givenBps_ < rates_.bitrate.get_sum_bps()) raiseRate();
   const bool isTooMuch = optimization_.DropFrame();
   if (picture) return pass(frame, *picture);
   const bool isKeyFrame = needsKeyFrame_ || (types && std::ranges::count(*types, VideoFrameType::kVideoFrameKey) > 0);

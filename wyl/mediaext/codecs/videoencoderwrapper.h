@@ -36,6 +36,7 @@ class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::E
 
  private:
   int32_t pass(const webrtc::VideoFrame& frame, const EncodedFrameBuffer& picture);
+  void raiseRate();
   bool isFirstOnItsWay() const;
   int32_t leaveOut(const std::vector<webrtc::VideoFrameType>* types);
 
@@ -48,6 +49,7 @@ class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::E
 
   MediaOptimization optimization_;
   RateControlParameters rates_;
+  double givenBps_ = 0;  // Of that, to the encoder.
   float lossRate_ = 0;
   int64_t roundTripMs_ = -1;  // As long as nobody tells it. In a call, 0 until the first picture has arrived.
   int64_t firstSentMs_ = 0;
