@@ -24,4 +24,18 @@ TEST(SenderClockTest, TwoPicturesThatTookDifferentlyLongMisplaceNoneThatCome) {
   }
 }
 
+TEST(SenderClockTest, PicturesThatWereHeldBackDelayNoneThatComeInTime) {
+  constexpr int kIntervalMs = 33, kPictures = 300, kHeldFrom = 100, kHeldUntil = 200;
+  const Timestamp start = Timestamp::Seconds(100);
+  webrtc::TimestampExtrapolator clock(start);
+  for (int i = 0; i < kPictures; ++i) {
+    const int arrivesMs = kIntervalMs * (i >= kHeldFrom && i < kHeldUntil ? kHeldUntil : i);
+    clock.Update(start + TimeDelta::Millis(arrivesMs), i * kIntervalMs * kTicksPerMs);
+    if (i < kHeldUntil) continue;
+    const auto due = clock.ExtrapolateLocalTime(i * kIntervalMs * kTicksPerMs);
+    ASSERT_TRUE(due);
+    EXPECT_LE((*due - start).ms(), arrivesMs + 500) << i;
+  }
+}
+
 }  // namespace

@@ -17,6 +17,8 @@ constexpr double kTicksPerMs = 90;
 constexpr double kNoise = 30 * 30;
 /// What the way and the clocks add to it in each ms.
 constexpr double kWander = 0.01;
+/// What comes so much too early does not do so by chance: what came before had been held back.
+constexpr double kSurelyEarlyMs = 500;
 
 }  // namespace
 
@@ -29,7 +31,7 @@ void TimestampExtrapolator::Update(Timestamp now, uint32_t ts90khz) {
   const double zeroMs = now.ms<double>() - static_cast<double>(ticks) / kTicksPerMs;
   double& estimateMs = w_[0];  // When the sender's clock was 0.
   double& variance = p_[0][0];
-  if (!first_unwrapped_timestamp_) {
+  if (!first_unwrapped_timestamp_ || zeroMs < estimateMs - kSurelyEarlyMs) {
     first_unwrapped_timestamp_ = ticks;
     estimateMs = zeroMs;
     variance = kNoise;
