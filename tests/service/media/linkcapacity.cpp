@@ -1,6 +1,7 @@
 #include "tests/service/media/linkcapacity.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace wyltest {
 namespace {
@@ -26,8 +27,8 @@ void LinkCapacity::onRate(webrtc::DataRate rate) {
   if (!isFull_) value_ = std::max(value_, rate);
 }
 
-void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun,
-                            webrtc::DataRate narrowedTo) {
+void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun, webrtc::DataRate narrowedTo,
+                            TimeDelta overtaken) {
   const webrtc::Timestamp now = report.feedback_time;
   TimeDelta way = TimeDelta::PlusInfinity();
   bool isWhole = true;
@@ -38,9 +39,12 @@ void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool
     output_.Update(packet.sent_packet.size.bytes(), now.ms());
   }
   if (!way.IsFinite()) return;
-  if (std::max(way - shortestWay_, shortestWay_ - way) > kOtherClock) shortestWay_ = way;
+  const webrtc::Timestamp before = std::exchange(sentAt_, report.packet_feedbacks.back().sent_packet.send_time);
+  // What was sent before has left every queue.
+  const bool wasQuiet = report.packet_feedbacks.front().sent_packet.send_time - before > kKeyFrame;
+  if (wasQuiet || std::max(way - shortestWay_, shortestWay_ - way) > kOtherClock) shortestWay_ = way;
   shortestWay_ = std::min(way, shortestWay_ + (isFull_ && isWhole ? (way - shortestWay_) * kLonger : kDrift));
-  const bool hasQueue = way - shortestWay_ >= kQueue;
+  const bool hasQueue = way - shortestWay_ >= kQueue + overtaken;
   if (!hasQueue) hadNoQueue_ = now;
   isFull_ = isOverrun || (hasQueue && narrowedTo.IsFinite()) || now - hadNoQueue_ > kKeyFrame;
   fullSince_ = isFull_ ? std::min(fullSince_, now) : webrtc::Timestamp::PlusInfinity();

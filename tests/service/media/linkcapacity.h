@@ -14,9 +14,11 @@ class LinkCapacity {
   /// So much could be sent, according to the congestion control.
   void onRate(webrtc::DataRate rate);
   /// What has arrived. `isOverrun` says that the losses alone prove that it was too much. `narrowedTo` is what the way
-  /// carries at most since it seems to have narrowed: if there is a queue, too, it has.
+  /// carries at most since it seems to have narrowed: if there is a queue, too, it has. Where packets overtake each
+  /// other by `overtaken`, waits up to as long are none.
   void onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun,
-                webrtc::DataRate narrowedTo = webrtc::DataRate::PlusInfinity());
+                webrtc::DataRate narrowedTo = webrtc::DataRate::PlusInfinity(),
+                webrtc::TimeDelta overtaken = webrtc::TimeDelta::Zero());
 
   webrtc::DataRate value() const { return value_; }
   bool isFull() const { return isFull_; }
@@ -29,6 +31,7 @@ class LinkCapacity {
   webrtc::DataRate value_ = webrtc::DataRate::Zero();
   webrtc::RateStatistics output_{/*max_window_size_ms=*/500, webrtc::RateStatistics::kBpsScale};
   webrtc::TimeDelta shortestWay_ = webrtc::TimeDelta::PlusInfinity();  // By the clocks of both ends.
+  webrtc::Timestamp sentAt_ = webrtc::Timestamp::MinusInfinity();      // The last packet that was reported.
   webrtc::Timestamp hadNoQueue_ = webrtc::Timestamp::PlusInfinity(), wasFull_ = webrtc::Timestamp::MinusInfinity();
   webrtc::Timestamp fullSince_ = webrtc::Timestamp::PlusInfinity();
   bool isFull_ = false;

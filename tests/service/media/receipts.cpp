@@ -154,7 +154,8 @@ void Receipts::onReport(const TransportReport& report) {
   reportedPackets_ += std::ssize(report.arrivals);
   const bool isOverrun = reportedPackets_ > kEvidence && news_.loss > kMostNoise;
   const bool hasNarrowed = news_.hasNarrowed.exchange(false);
-  capacity_.onReport(feedback, isOverrun, hasNarrowed ? rate_ * kMostOfRate : webrtc::DataRate::PlusInfinity());
+  capacity_.onReport(feedback, isOverrun, hasNarrowed ? rate_ * kMostOfRate : webrtc::DataRate::PlusInfinity(),
+                     webrtc::TimeDelta::Millis(news_.overtakenMs.load()));
   if (capacity_.isFull() && capacity() < rate_) giveWay(feedback.feedback_time);
   constexpr double kWithoutProof = 0.08;  // The trial takes longer here: senders have to hear of it.
   const double loss = std::max(noise_, std::min(news_.loss.load(), kWithoutProof));
