@@ -1,5 +1,6 @@
 #include "wyl/thread/threadmanager.h"
 
+#include <fcntl.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
@@ -20,6 +21,13 @@ namespace {
 /// may have to wait for another thread: that needs no sockets.
 class SocketServer : public rtc::PhysicalSocketServer {
  public:
+  /// Programs that the application starts would keep its connections open when it has crashed.
+  rtc::Socket* CreateSocket(int family, int type) override {
+    rtc::Socket* const socket = PhysicalSocketServer::CreateSocket(family, type);
+    if (socket) fcntl(static_cast<rtc::SocketDispatcher*>(socket)->GetDescriptor(), F_SETFD, FD_CLOEXEC);
+    return socket;
+  }
+
   bool Wait(webrtc::TimeDelta longest, bool processSockets) override {
     if (processSockets) return PhysicalSocketServer::Wait(longest, processSockets);
     wokenUp_.Wait(longest);
