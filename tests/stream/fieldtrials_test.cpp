@@ -42,7 +42,7 @@ TEST(FieldTrialsTest, TheMediaEngineHasThemFromTheStart) {
   EXPECT_TRUE(webrtc::field_trial::IsEnabled("UseTwccPlrForAna"));
 
   const wyltest::ForeignUser german("de_DE");
-  EXPECT_EQ(webrtc::QualityScalerSettings::ParseFromFieldTrials().InitialBitrateFactor(), 0.5);
+  EXPECT_EQ(webrtc::QualityScalerSettings::ParseFromFieldTrials().InitialBitrateFactor(), 0.7);
   EXPECT_EQ(webrtc::QualityRampupExperiment::ParseSettings().MaxBitrateFactor(), 0);
 }
 

@@ -17,7 +17,7 @@ namespace {
 constexpr char kTrials[] =
     "WebRTC-RsFEC/Enabled/WebRTC-Audio-SendSideBwe/Enabled/UseTwccPlrForAna/Enabled/"
     "WebRTC-FlexFEC-03/Enabled/WebRTC-FlexFEC-03-Advertised/Enabled/"
-    "WebRTC-Video-QualityScalerSettings/initial_bitrate_interval_ms:86400000,initial_bitrate_factor:50%/"
+    "WebRTC-Video-QualityScalerSettings/initial_bitrate_interval_ms:86400000,initial_bitrate_factor:70%/"
     "WebRTC-Video-QualityRampupSettings/min_pixels:0,min_duration_ms:0,max_bitrate_factor:0/";
 
 /// The media engine keeps the pointer and reads it on all its threads: it is set before there are any, and what changes
