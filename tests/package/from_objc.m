@@ -17,7 +17,8 @@ int main(void) {
   @autoreleasepool {
     WYLEngine* engine = [WYLEngine instance];
     Application* application = [[[Application alloc] init] autorelease];
-    if ([engine initWithServerUrl:@"http://" accessKey:@"" secretKey:@"" delegate:application] != WYL_Error_Invalid_Arg) {
+    if ([engine initWithServerUrl:@"http://" accessKey:@"" secretKey:@""
+                         delegate:application] != WYL_Error_Invalid_Arg) {
       return 1;
     }
     if ([engine setOption:eo_video_codec_priority value:@"h264"] != WYL_Success) return 2;
