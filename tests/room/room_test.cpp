@@ -490,10 +490,12 @@ TEST_F(RoomTest, AJoinThatTheServerWantsAnewHasOneLimit) {
     service_.room().send(wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, rejoin));
   };
   anna.join();
-  for (int i = 0; i < 3; ++i) {
+  for (int i = 0; i < 2; ++i) {
     refuseJoin();
     wyltest::Clock::skip(4'000);
   }
+  service_.room().next(room_pdu::INVITE_ROOM_REQ1);
+  wyltest::Clock::skip(4'000);
   anna.hears("onJoinResult 1014");
   EXPECT_THAT(service_.room().received(room_pdu::INVITE_ROOM_REQ1), testing::SizeIs(3));
 
