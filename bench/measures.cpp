@@ -100,7 +100,8 @@ class Times {
   void addTo(std::vector<Value>& values, const std::string& what) {
     std::sort(times_.begin(), times_.end());
     values.push_back({what + ", median, ms", times_[times_.size() / 2]});
-    values.push_back({what + ", 95 %, ms", times_[times_.size() * 95 / 100]});
+    // Of twenty, one may take longer.
+    values.push_back({what + ", 95 %, ms", times_[(times_.size() * 95 - 1) / 100]});
   }
 
  private:

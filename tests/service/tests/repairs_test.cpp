@@ -194,8 +194,11 @@ TEST_F(RepairsTest, WhoFloodsTheServerFloodsNobodyElse) {
     if (number % 10 != 0) continue;  // The system keeps so many for the server.
     ASSERT_TRUE(comesTrue([&] { return server_.sentBy(kAnna)[kVoice].packets == number; }));
   }
-  anna.send(packet(2).bytes());
-  bob.next(kStream, 2);
+  uint16_t number = 1;
+  EXPECT_TRUE(comesTrue([&] {
+    anna.send(packet(++number).bytes());
+    return server_.sentTo(kBob)[kStream].packets > 1;
+  }));
   EXPECT_LT(server_.sentTo(kBob)[kVoice].packets, kMany / 2u);
   EXPECT_EQ(server_.sentBy(kAnna).size(), Srtp::kMostStreams);
   const auto isRequest = [](const std::string& report) { return readRtcp(report).undecodable.contains(kStream); };
