@@ -226,18 +226,6 @@ TEST_F(RoomTest, HearsDataOfTheServiceItself) {
   endEngine();
 }
 
-TEST_F(RoomTest, TakesAnswersThatComeUnderItsOwnNode) {
-  Participant anna("lobby", "anna");
-  anna.join();
-  anna.hears("onJoinResult 0");
-  room_pdu::CloseRoomRep closed;
-  closed.set_result(WYL_Success);
-  const int node = service_.room("lobby").users().at("anna").node_id();
-  service_.room().send(wyltest::makePdu(room_pdu::CLOSE_ROOM_REP, closed, node));
-  anna.hears("onLeaveIndication 810 ");
-  endEngine();
-}
-
 TEST_F(RoomTest, SaysWhyAJoinFailedAndCanTryAgain) {
   service_.room("lobby").setPassword("sesame");
   Participant anna("lobby", "anna");

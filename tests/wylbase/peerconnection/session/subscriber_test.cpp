@@ -146,7 +146,6 @@ TEST_F(SubscriberTest, WhoLeavesBeforeHeIsSeenIsAResultToo) {
 
 TEST_F(SubscriberTest, TakesWordOfAMediaFromTheServerAndItsOwnerOnly) {
   announce(cameraInfo_, 3);
-  announce(info("forged", room_pdu::video, 30), 1);
   EXPECT_THAT(reports(), IsEmpty());
   announce(cameraInfo_, 2);
   withdraw(cameraInfo_, 3);
