@@ -154,7 +154,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   // UserManagerImp::Owner
   void onUserListed(const room_pdu::UserInfo& entry) override;
   void onUserLeft(const qelv::wyl::User& user) override;
-  void KickoutByServer(int reason) override;
+  void KickoutByServer(int reason, const std::string& fromUserId) override;
   void KickoutByOthers(int reason, const std::string& fromUserId) override;
 
   void HandleRoomDataInfo(const room_pdu::RoomDataInfo& body, const qelv::wyl::User& sender);
