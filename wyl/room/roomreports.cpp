@@ -63,10 +63,9 @@ void RoomReports::startStatistics(const ServerConfig::Report& config) {
 Reporter RoomReports::reporterOf(const ServerConfig::Report& config) const {
   const qelv::wyl::User& self = room_.getSelfUser();
   return {
+      .user = &self,
       .appId = config.appId,
       .traceId = config.traceId,
-      .userId = self.userId,
-      .userName = self.userName,
       .roomId = room_.getInfo().roomId,
       .userAgent = self.userAgent.empty() ? GetSdkVersionString() : self.userAgent,
   };
