@@ -98,6 +98,7 @@ class RoomEntry final : private SignalSession::Listener {
   enum class Stage { away, entering, inside, returning };
 
   // The steps of an attempt.
+  bool beginReturn();
   void askForServer();
   void connectAhead();
   void askForServerAgain();
