@@ -105,6 +105,7 @@ class MediaConnection final : private webrtc::PeerConnectionObserver {
   int setRemoteDescription(Description answer);
   void preferCodecs(webrtc::SessionDescriptionInterface& description) const;
   void takeCandidates();
+  void tryCandidatesAgain();
 
   void HandleIceStateChange(IceState state);
   void renewAfterFailedHandshake();
