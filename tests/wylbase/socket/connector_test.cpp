@@ -71,7 +71,9 @@ TEST_F(ConnectorTest, DoesNotWaitForAnAddressThatLeadsNowhere) {
   const Listening server(*thread_);
   const wyltest::DeadAddress dead(server.port);
   ASSERT_TRUE(dead.isReady());
+  const auto begin = std::chrono::steady_clock::now();
   EXPECT_EQ(connect({"two.addresses", server.port}), 0);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(900));
 }
 
 TEST_F(ConnectorTest, NoticesANetworkThatIsBackBeforeTheSystemTriesAgain) {
