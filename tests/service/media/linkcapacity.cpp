@@ -47,7 +47,6 @@ void LinkCapacity::onReport(const webrtc::TransportPacketsFeedback& report, bool
   const bool hasQueue = way - shortestWay_ >= kQueue + overtaken;
   if (!hasQueue) hadNoQueue_ = now;
   isFull_ = isOverrun || (hasQueue && narrowedTo.IsFinite()) || now - hadNoQueue_ > kKeyFrame;
-  fullSince_ = isFull_ ? std::min(fullSince_, now) : webrtc::Timestamp::PlusInfinity();
   if (!isFull_) return;
   wasFull_ = now;
   if (const auto output = output_.Rate(now.ms())) value_ = std::min(webrtc::DataRate::BitsPerSec(*output), narrowedTo);

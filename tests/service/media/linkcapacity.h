@@ -22,8 +22,6 @@ class LinkCapacity {
 
   webrtc::DataRate value() const { return value_; }
   bool isFull() const { return isFull_; }
-  /// Since when, while it is.
-  webrtc::Timestamp fullSince() const { return fullSince_; }
   /// The last time that it was.
   webrtc::Timestamp wasFull() const { return wasFull_; }
 
@@ -33,7 +31,6 @@ class LinkCapacity {
   webrtc::TimeDelta shortestWay_ = webrtc::TimeDelta::PlusInfinity();  // By the clocks of both ends.
   webrtc::Timestamp sentAt_ = webrtc::Timestamp::MinusInfinity();      // The last packet that was reported.
   webrtc::Timestamp hadNoQueue_ = webrtc::Timestamp::PlusInfinity(), wasFull_ = webrtc::Timestamp::MinusInfinity();
-  webrtc::Timestamp fullSince_ = webrtc::Timestamp::PlusInfinity();
   bool isFull_ = false;
 };
 
