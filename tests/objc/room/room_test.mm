@@ -245,6 +245,15 @@ TEST_F(WYLRoomTest, IsOneForAllWaysToWriteItsId) {
   EXPECT_EQ([WYLRoom obtain:nil], nil);
 }
 
+TEST_F(WYLRoomTest, ListsTheModulesThatSomebodyHasAskedFor) {
+  WYLRoom* const den = [WYLRoom obtain:@"den"];
+  EXPECT_EQ([den.modules count], 0u);
+  WYLModule* const audio = [den getModule:WYLModuleAudio];
+  EXPECT_EQ([den getModule:WYLModuleAudio], audio);
+  EXPECT_TRUE([den.modules isEqual:@[ audio ]]);
+  EXPECT_EQ([den getModule:6], nil);
+}
+
 TEST_F(WYLRoomTest, IsOneForAllWhoMakeIt) {
   WYLRoom* const same = [[WYLRoom alloc] initWithRoomID:@"lobby"];
   EXPECT_EQ(same, room_);
