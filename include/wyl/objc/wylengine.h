@@ -124,7 +124,8 @@ WYL_API
 /// Says what to log and where. `params` is a text of words: "verbose", "info", "warning" or "error", and "append" to
 /// continue an existing file. Nothing is logged before the first call.
 - (NSInteger)setLogParams:(NSString*)params file:(NSString*)file;
-/// Hands every log line of these levels to the delegate, until `stopLogTrace`. With nil, the one from before stays.
+/// Hands every log line of these levels to the delegate, until `stopLogTrace` or the end of the login, which may begin
+/// later. With nil, the one from before stays.
 - (void)startLogTrace:(NSString*)levels logDelegate:(id<WYLLogDelegate>)delegate;
 - (void)stopLogTrace;
 
