@@ -1,84 +1,102 @@
 #import "wyl/objc/wylstats.h"
 
-#include "objc/values/copier.h"
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "objc/values/text.h"
 
 using qelv::wyl::MediaStats;
 using qelv::wyl::NetworkStats;
 using qelv::wyl::RoomStats;
 
+struct WYLNetworkStatsParts {
+  const std::unique_ptr<const NetworkStats> record;
+};
+
+namespace {
+
+int64_t toProperty(int64_t number) { return number; }
+NSString* toProperty(const std::string& text) { return values::toObjC(text); }
+
+}  // namespace
+
+/// A property that is a field of the record.
+#define STATISTIC(type, Record, name)                                  \
+  -(type)name {                                                        \
+    return toProperty(static_cast<const Record&>([self record]).name); \
+  }
+
 @implementation WYLNetworkStats
 
-@synthesize bps_received = bps_received_, bps_sent = bps_sent_, lostpercent = lostpercent_,
-            lostpercent_received = lostpercent_received_, lostpercent_sent = lostpercent_sent_,
-            bytes_received = bytes_received_, bytes_sent = bytes_sent_, packets_lost = packets_lost_,
-            packets_received = packets_received_, packets_sent = packets_sent_, rtt = rtt_;
-
-- (instancetype)initWithNative:(const NetworkStats*)stats {
+- (instancetype)initWithRecord:(std::unique_ptr<const NetworkStats>)record {
   self = [super init];
-  if (!self) return nil;
-  bps_received_ = stats->bps_received;
-  bps_sent_ = stats->bps_sent;
-  lostpercent_ = stats->lostpercent;
-  lostpercent_received_ = stats->lostpercent_received;
-  lostpercent_sent_ = stats->lostpercent_sent;
-  bytes_received_ = stats->bytes_received;
-  bytes_sent_ = stats->bytes_sent;
-  packets_lost_ = stats->packets_lost;
-  packets_received_ = stats->packets_received;
-  packets_sent_ = stats->packets_sent;
-  rtt_ = stats->rtt;
+  if (self) parts_ = new WYLNetworkStatsParts{std::move(record)};
   return self;
 }
+
+- (instancetype)init {
+  return [self initWithRecord:std::make_unique<NetworkStats>()];
+}
+- (instancetype)initWithNative:(const NetworkStats*)stats {
+  return [self initWithRecord:std::make_unique<NetworkStats>(*stats)];
+}
+
+- (void)dealloc {
+  delete parts_;
+  [super dealloc];
+}
+
+- (const NetworkStats&)record {
+  return *parts_->record;
+}
+
+STATISTIC(int64_t, NetworkStats, bps_received)
+STATISTIC(int64_t, NetworkStats, bps_sent)
+STATISTIC(int64_t, NetworkStats, lostpercent)
+STATISTIC(int64_t, NetworkStats, lostpercent_received)
+STATISTIC(int64_t, NetworkStats, lostpercent_sent)
+STATISTIC(int64_t, NetworkStats, bytes_received)
+STATISTIC(int64_t, NetworkStats, bytes_sent)
+STATISTIC(int64_t, NetworkStats, packets_lost)
+STATISTIC(int64_t, NetworkStats, packets_received)
+STATISTIC(int64_t, NetworkStats, packets_sent)
+STATISTIC(int64_t, NetworkStats, rtt)
 
 @end
 
 @implementation WYLRoomStats
 
-@synthesize available_receive_bandwidth = available_receive_bandwidth_,
-            available_send_bandwidth = available_send_bandwidth_, local_address = local_address_,
-            remote_address = remote_address_, transport_type = transport_type_;
-
+- (instancetype)init {
+  return [self initWithRecord:std::make_unique<RoomStats>()];
+}
 - (instancetype)initWithNative:(const RoomStats*)stats {
-  self = [super initWithNative:stats];
-  if (!self) return nil;
-  available_receive_bandwidth_ = stats->available_receive_bandwidth;
-  available_send_bandwidth_ = stats->available_send_bandwidth;
-  local_address_ = [values::toObjC(stats->local_address) retain];
-  remote_address_ = [values::toObjC(stats->remote_address) retain];
-  transport_type_ = [values::toObjC(stats->transport_type) retain];
-  return self;
+  return [self initWithRecord:std::make_unique<RoomStats>(*stats)];
 }
 
-- (void)dealloc {
-  for (NSString* const text : {local_address_, remote_address_, transport_type_}) [text release];
-  [super dealloc];
-}
+STATISTIC(int64_t, RoomStats, available_receive_bandwidth)
+STATISTIC(int64_t, RoomStats, available_send_bandwidth)
+STATISTIC(NSString*, RoomStats, local_address)
+STATISTIC(NSString*, RoomStats, remote_address)
+STATISTIC(NSString*, RoomStats, transport_type)
 
 @end
 
 @implementation WYLMediaStats
 
-@synthesize media_type = media_type_, codec_name = codec_name_, audio_input_level = audio_input_level_,
-            audio_output_level = audio_output_level_, frame_width = frame_width_, frame_height = frame_height_,
-            frame_rate = frame_rate_;
-
+- (instancetype)init {
+  return [self initWithRecord:std::make_unique<MediaStats>()];
+}
 - (instancetype)initWithNative:(const MediaStats*)stats {
-  self = [super initWithNative:stats];
-  if (!self) return nil;
-  media_type_ = [values::toObjC(stats->media_type) retain];
-  codec_name_ = [values::toObjC(stats->codec_name) retain];
-  audio_input_level_ = stats->audio_input_level;
-  audio_output_level_ = stats->audio_output_level;
-  frame_width_ = stats->frame_width;
-  frame_height_ = stats->frame_height;
-  frame_rate_ = stats->frame_rate;
-  return self;
+  return [self initWithRecord:std::make_unique<MediaStats>(*stats)];
 }
 
-- (void)dealloc {
-  [media_type_ release];
-  [codec_name_ release];
-  [super dealloc];
-}
+STATISTIC(NSString*, MediaStats, media_type)
+STATISTIC(NSString*, MediaStats, codec_name)
+STATISTIC(int64_t, MediaStats, audio_input_level)
+STATISTIC(int64_t, MediaStats, audio_output_level)
+STATISTIC(int64_t, MediaStats, frame_width)
+STATISTIC(int64_t, MediaStats, frame_height)
+STATISTIC(int64_t, MediaStats, frame_rate)
 
 @end

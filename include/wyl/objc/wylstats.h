@@ -13,17 +13,7 @@
 WYL_API
 @interface WYLNetworkStats : NSObject {
  @private
-  int64_t bps_received_;
-  int64_t bps_sent_;
-  int64_t lostpercent_;
-  int64_t lostpercent_received_;
-  int64_t lostpercent_sent_;
-  int64_t bytes_received_;
-  int64_t bytes_sent_;
-  int64_t packets_lost_;
-  int64_t packets_received_;
-  int64_t packets_sent_;
-  int64_t rtt_;
+  struct WYLNetworkStatsParts* parts_;
 }
 // Of the last second: bits a second, and how many of a hundred packets got lost, of all and of each direction.
 @property(nonatomic, readonly) int64_t bps_received;
@@ -46,14 +36,7 @@ WYL_API
 
 /// The media connection of a room.
 WYL_API
-@interface WYLRoomStats : WYLNetworkStats {
- @private
-  int64_t available_receive_bandwidth_;
-  int64_t available_send_bandwidth_;
-  NSString* local_address_;
-  NSString* remote_address_;
-  NSString* transport_type_;
-}
+@interface WYLRoomStats : WYLNetworkStats
 // Estimates, in bits a second; 0 while the connection is lost.
 @property(nonatomic, readonly) int64_t available_receive_bandwidth;  ///< 0 when the media server estimates it itself.
 @property(nonatomic, readonly) int64_t available_send_bandwidth;
@@ -68,16 +51,7 @@ WYL_API
 
 /// One audio or video stream, in the one direction that it has.
 WYL_API
-@interface WYLMediaStats : WYLNetworkStats {
- @private
-  NSString* media_type_;
-  NSString* codec_name_;
-  int64_t audio_input_level_;
-  int64_t audio_output_level_;
-  int64_t frame_width_;
-  int64_t frame_height_;
-  int64_t frame_rate_;
-}
+@interface WYLMediaStats : WYLNetworkStats
 @property(nonatomic, readonly) NSString* media_type;  ///< "audio" or "video".
 @property(nonatomic, readonly) NSString* codec_name;
 @property(nonatomic, readonly) int64_t audio_input_level;   ///< What the own microphone hears, from 0 to 32767.

@@ -1,6 +1,10 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <fstream>
+#include <regex>
+#include <string>
+#include <vector>
 
 #include "objc/values/copier.h"
 #include "objc/values/text.h"
@@ -16,6 +20,10 @@ using values::toCpp;
 using values::toObjC;
 
 namespace {
+
+using testing::ElementsAreArray;
+using testing::IsEmpty;
+using testing::Not;
 
 class ValuesTest : public testing::Test {
  protected:
@@ -139,6 +147,49 @@ TEST_F(ValuesTest, StatisticsKeepTheirSigns) {
   EXPECT_EQ(object.rtt, stats.rtt);
   EXPECT_EQ(object.frame_rate, -1);
   EXPECT_TRUE([object.codec_name isEqual:@"H264"]);
+}
+
+/// What a header of the kit declares as the fields of a record.
+std::vector<std::string> fieldsOf(const std::string& record, const std::string& header) {
+  const std::regex begin("(class|struct) WYL_API " + record + " .*"), field(R"(  [\w:<>]+ (\w+)( = .*)?;.*)");
+  std::ifstream file(HEADERS + header);
+  std::vector<std::string> fields;
+  bool isInside = false;
+  for (std::string line; std::getline(file, line);) {
+    isInside = std::regex_match(line, begin) || (isInside && line != "};");
+    if (std::smatch parts; isInside && std::regex_match(line, parts, field)) fields.push_back(parts[1]);
+  }
+  return fields;
+}
+
+/// Whoever adds a field has to say here, too, that the object does not have it.
+TEST_F(ValuesTest, HaveWhatTheRecordsHave) {
+  const struct {
+    std::string header, record;
+    std::vector<std::string> leftOut;
+  } cases[] = {
+      {"stats.h", "NetworkStats", {"packets_lost_received", "packets_lost_sent"}},
+      {"stats.h", "RoomStats", {}},
+      {"stats.h", "MediaStats", {}},
+      {"user.h", "User", {}},
+      {"roominfo.h", "RoomInfo", {"enable_cloud_record", "status"}},
+      {"imchat.h", "Message", {}},
+      {"imaudio.h", "AudioInfo", {}},
+      {"device.h", "Device", {"realid", "index"}},
+      {"device.h", "VideoDevice", {}},
+      {"device.h", "Camera", {}},
+      {"device.h", "AudioParams", {}},
+      {"videooption.h", "CameraCapability", {"rotation", "catx", "caty", "catw", "cath"}},  // Four are `catX`...
+  };
+  for (const auto& [header, record, leftOut] : cases) {
+    std::vector<std::string> fields = fieldsOf(record, header);
+    EXPECT_THAT(fields, Not(IsEmpty())) << record;
+    const Class object = NSClassFromString(toObjC("WYL" + record));
+    std::erase_if(fields, [&](const std::string& field) {
+      return [object instancesRespondToSelector:NSSelectorFromString(toObjC(field))];
+    });
+    EXPECT_THAT(fields, ElementsAreArray(leftOut)) << record;
+  }
 }
 
 TEST_F(ValuesTest, MessagesFromOneUserAtOneTimeAreEqual) {
