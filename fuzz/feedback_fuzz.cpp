@@ -5,7 +5,7 @@
 
 #include "api/rtc_event_log/rtc_event_log.h"
 #include "wyl/mediaext/congestion/losscontroller.h"
-#include "wyl/mediaext/rsfec/requestfilter.h"
+#include "wyl/mediaext/congestion/requestfilter.h"
 
 /// What others say of the packets that a call sends. Each piece follows a byte that says what it is, and its length:
 /// RTCP, or a report on as many packets as it has pairs of bytes. Such a pair is the time in ms from the last arrival

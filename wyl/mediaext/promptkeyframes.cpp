@@ -15,8 +15,8 @@
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread_annotations.h"
 #include "rtc_base/time_utils.h"
+#include "wyl/mediaext/call/calldecorator.h"
 #include "wyl/mediaext/codecs/encodedframebuffer.h"
-#include "wyl/mediaext/rsfec/calldecorator.h"
 
 namespace rtcimp {
 namespace {
@@ -175,23 +175,11 @@ class PromptKeyFramesCall : public CallDecorator, private webrtc::PacketReceiver
   webrtc::ScopedTaskSafety safety_;
 };
 
-class PromptKeyFramesCallFactory : public webrtc::CallFactoryInterface {
- public:
-  explicit PromptKeyFramesCallFactory(std::unique_ptr<webrtc::CallFactoryInterface> inner) : inner_(std::move(inner)) {}
-
-  webrtc::Call* CreateCall(const webrtc::CallConfig& config) override {
-    return new PromptKeyFramesCall(std::unique_ptr<webrtc::Call>(inner_->CreateCall(config)));
-  }
-
- private:
-  const std::unique_ptr<webrtc::CallFactoryInterface> inner_;
-};
-
 }  // namespace
 
 std::unique_ptr<webrtc::CallFactoryInterface> CreatePromptKeyFramesCallFactory(
     std::unique_ptr<webrtc::CallFactoryInterface> inner) {
-  return std::make_unique<PromptKeyFramesCallFactory>(std::move(inner));
+  return std::make_unique<DecoratedCalls<PromptKeyFramesCall>>(std::move(inner));
 }
 
 }  // namespace rtcimp

@@ -6,8 +6,8 @@
 #include "call/packet_receiver.h"
 #include "modules/rtp_rtcp/source/rtp_util.h"
 #include "rtc_base/time_utils.h"
+#include "wyl/mediaext/call/calldecorator.h"
 #include "wyl/mediaext/repeats/repeatwait.h"
-#include "wyl/mediaext/rsfec/calldecorator.h"
 
 namespace rtcimp {
 namespace {
@@ -53,23 +53,11 @@ class RepeatsCall : public CallDecorator, private webrtc::PacketReceiver {
   std::map<uint32_t, Sound> sounds_;  ///< By SSRC.
 };
 
-class RepeatsCallFactory : public webrtc::CallFactoryInterface {
- public:
-  explicit RepeatsCallFactory(std::unique_ptr<webrtc::CallFactoryInterface> inner) : inner_(std::move(inner)) {}
-
-  webrtc::Call* CreateCall(const webrtc::CallConfig& config) override {
-    return new RepeatsCall(std::unique_ptr<webrtc::Call>(inner_->CreateCall(config)));
-  }
-
- private:
-  const std::unique_ptr<webrtc::CallFactoryInterface> inner_;
-};
-
 }  // namespace
 
 std::unique_ptr<webrtc::CallFactoryInterface> CreateRepeatsCallFactory(
     std::unique_ptr<webrtc::CallFactoryInterface> inner) {
-  return std::make_unique<RepeatsCallFactory>(std::move(inner));
+  return std::make_unique<DecoratedCalls<RepeatsCall>>(std::move(inner));
 }
 
 }  // namespace rtcimp

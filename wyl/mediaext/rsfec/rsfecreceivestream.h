@@ -7,10 +7,10 @@
 
 #include "call/flexfec_receive_stream.h"
 #include "modules/rtp_rtcp/include/rtp_rtcp_defines.h"
+#include "wyl/mediaext/call/streampace.h"
 #include "wyl/mediaext/rsfec/lateness.h"
 #include "wyl/mediaext/rsfec/resendrequests.h"
 #include "wyl/mediaext/rsfec/rsfecdecoder.h"
-#include "wyl/mediaext/rsfec/streampace.h"
 
 namespace rtcimp {
 

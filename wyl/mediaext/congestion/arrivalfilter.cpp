@@ -1,4 +1,4 @@
-#include "wyl/mediaext/rsfec/arrivalfilter.h"
+#include "wyl/mediaext/congestion/arrivalfilter.h"
 
 #include "modules/rtp_rtcp/source/rtcp_packet/common_header.h"
 #include "modules/rtp_rtcp/source/rtcp_packet/transport_feedback.h"

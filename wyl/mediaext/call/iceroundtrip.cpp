@@ -1,4 +1,4 @@
-#include "wyl/mediaext/rsfec/iceroundtrip.h"
+#include "wyl/mediaext/call/iceroundtrip.h"
 
 #include <map>
 

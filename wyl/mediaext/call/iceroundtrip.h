@@ -1,5 +1,5 @@
-#ifndef WYL_MEDIAEXT_RSFEC_ICEROUNDTRIP_H_
-#define WYL_MEDIAEXT_RSFEC_ICEROUNDTRIP_H_
+#ifndef WYL_MEDIAEXT_CALL_ICEROUNDTRIP_H_
+#define WYL_MEDIAEXT_CALL_ICEROUNDTRIP_H_
 
 #include <cstdint>
 #include <memory>
@@ -19,4 +19,4 @@ std::optional<int64_t> iceRoundTripMs(const webrtc::RtcEventLog* log);
 
 }  // namespace rtcimp
 
-#endif  // WYL_MEDIAEXT_RSFEC_ICEROUNDTRIP_H_
+#endif  // WYL_MEDIAEXT_CALL_ICEROUNDTRIP_H_

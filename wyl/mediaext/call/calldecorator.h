@@ -1,9 +1,10 @@
-#ifndef WYL_MEDIAEXT_RSFEC_CALLDECORATOR_H_
-#define WYL_MEDIAEXT_RSFEC_CALLDECORATOR_H_
+#ifndef WYL_MEDIAEXT_CALL_CALLDECORATOR_H_
+#define WYL_MEDIAEXT_CALL_CALLDECORATOR_H_
 
 #include <memory>
 #include <utility>
 
+#include "api/call/call_factory_interface.h"
 #include "call/call.h"
 
 namespace rtcimp {
@@ -11,7 +12,8 @@ namespace rtcimp {
 /// A call of the media engine that hands everything on to another one. Derive from it to step in between.
 class CallDecorator : public webrtc::Call {
  public:
-  explicit CallDecorator(std::unique_ptr<webrtc::Call> inner) : inner_(std::move(inner)) {}
+  CallDecorator(webrtc::CallFactoryInterface& innerCalls, const webrtc::CallConfig& config)
+      : inner_(innerCalls.CreateCall(config)) {}
 
   webrtc::AudioSendStream* CreateAudioSendStream(const webrtc::AudioSendStream::Config& config) override {
     return inner_->CreateAudioSendStream(config);
@@ -88,6 +90,18 @@ class CallDecorator : public webrtc::Call {
   const std::unique_ptr<webrtc::Call> inner_;
 };
 
+/// Makes such calls around those of another factory.
+template <typename Decorator>
+class DecoratedCalls : public webrtc::CallFactoryInterface {
+ public:
+  explicit DecoratedCalls(std::unique_ptr<webrtc::CallFactoryInterface> inner) : inner_(std::move(inner)) {}
+
+  webrtc::Call* CreateCall(const webrtc::CallConfig& config) override { return new Decorator(*inner_, config); }
+
+ private:
+  const std::unique_ptr<webrtc::CallFactoryInterface> inner_;
+};
+
 }  // namespace rtcimp
 
-#endif  // WYL_MEDIAEXT_RSFEC_CALLDECORATOR_H_
+#endif  // WYL_MEDIAEXT_CALL_CALLDECORATOR_H_

@@ -1,5 +1,5 @@
-#ifndef WYL_MEDIAEXT_RSFEC_STREAMPACE_H_
-#define WYL_MEDIAEXT_RSFEC_STREAMPACE_H_
+#ifndef WYL_MEDIAEXT_CALL_STREAMPACE_H_
+#define WYL_MEDIAEXT_CALL_STREAMPACE_H_
 
 #include <cstdint>
 #include <optional>
@@ -32,4 +32,4 @@ class StreamPace {
 
 }  // namespace rtcimp
 
-#endif  // WYL_MEDIAEXT_RSFEC_STREAMPACE_H_
+#endif  // WYL_MEDIAEXT_CALL_STREAMPACE_H_

@@ -1,4 +1,4 @@
-#include "wyl/mediaext/rsfec/arrivalfilter.h"
+#include "wyl/mediaext/congestion/arrivalfilter.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "wyl/mediaext/rsfec/streampace.h"
+#include "wyl/mediaext/call/streampace.h"
 
 #include <algorithm>
 #include <cstdlib>
