@@ -1,0 +1,102 @@
+#include "tests/simulation/relay.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "tests/service/media/linkshare.h"
+#include "wyl/mediaext/rsfec/rsfecencoder.h"
+
+namespace wyltest {
+namespace {
+
+using webrtc::DataRate;
+using webrtc::TimeDelta;
+
+constexpr DataRate kSmallPicture = DataRate::KilobitsPerSec(100);
+constexpr webrtc::DataSize kRequest = webrtc::DataSize::Bytes(60);
+constexpr double kClearly = 1.25, kWanted = 3;
+
+DataRate rateOf(const webrtc::RateStatistics& bits, webrtc::Timestamp now) {
+  return DataRate::BitsPerSec(bits.Rate(now.ms()).value_or(0));
+}
+
+}  // namespace
+
+Relay::Relay(Simulation& simulation, Side side, Caller& sender, SimulatedLink& toSender)
+    : simulation_(simulation), side_(side), sender_(sender), toSender_(toSender) {
+  simulation.every(TimeDelta::Millis(50), [this] { fit(); });
+}
+
+void Relay::handOn(const Packet& packet) {
+  (packet.kind == Packet::voice ? sound_ : picture_).Update(packet.size.bytes(), simulation_.now().ms());
+  if (packet.kind == Packet::voice) return send(packet);
+  if (packet.isKeyFrame) needsKeyFrame_ = false;
+  if (!isShown_ || needsKeyFrame_) return;
+  pictures_[packet.number()] = {packet, simulation_.now()};
+  pictures_.erase(pictures_.begin(), pictures_.lower_bound(packet.number() - 1000));
+  send(packet);
+  if (side_ == Side::bareEngine || packet.part + 1 < packet.parts) return;
+  Packet parity = packet;
+  parity.kind = Packet::parity;
+  const double count = packet.parts * rtcfec::RsfecEncoder::Ratio(receipts_.protection());
+  for (parity.part = parity.parts; parity.part - parity.parts < count; ++parity.part) send(parity);
+}
+
+void Relay::askForKeyFrame() {
+  toSender_.carry(kRequest, [this] { sender_.sendKeyFrame(); });
+}
+
+void Relay::fit() {
+  const webrtc::Timestamp now = simulation_.now();
+  const DataRate sound = rateOf(sound_, now), picture = rateOf(picture_, now);
+  const PictureNeeds needs = {.rates = {std::min(picture, kSmallPicture)}, .sizes = isShown_ ? 1U : 0U};
+  const DataRate capacity = receipts_.capacity();
+  if (isShown_ && capacity > kSmallPicture) {
+    const DataRate limit = std::max(receipts_.rate(), kSmallPicture);
+    toSender_.carry(kRequest, [=, this] { sender_.limit(limit); });
+  }
+  if (side_ == Side::bareEngine) return;  // There is nothing to probe the way with.
+  const bool fits = shareLink(capacity, sound, {needs}).front() > 0;
+  const bool mayFitSoon = receipts_.isGrowing() && capacity < (sound + picture) * kClearly;
+  if (fits && !isShown_ && !mayFitSoon) {
+    needsKeyFrame_ = true;
+    askForKeyFrame();
+  }
+  if (!fits || !mayFitSoon) isShown_ = fits;
+  if (const auto due = receipts_.probeFor((sound + picture) * kWanted, !isShown_)) probe(*due);
+}
+
+void Relay::probe(const webrtc::ProbeClusterConfig& cluster) {
+  const int count = cluster.target_probe_count;
+  for (int i = 0; i < count; ++i) {
+    simulation_.after(cluster.target_duration / count * i,
+                      [=, this] { send({.size = cluster.target_data_rate * cluster.target_duration / count}); });
+  }
+  simulation_.after(cluster.target_duration, [this] { receipts_.endProbe(); });
+}
+
+void Relay::send(const Packet& packet) {
+  receipts_.add(packet.size.bytes());
+  way_->send(packet, ++transportNumber_);
+}
+
+void Relay::onReport(const Way::Report& report) {
+  TransportReport told = {.first = static_cast<uint16_t>(report.front().first), .arrivals = {}};
+  for (const auto& [number, arrival] : report) {
+    told.arrivals.push_back(arrival ? std::optional(std::chrono::microseconds(arrival->us())) : std::nullopt);
+  }
+  receipts_.onReport(told);
+}
+
+void Relay::onMissing(const std::vector<int64_t>& pictureNumbers) {
+  const auto roundTrip = receipts_.roundTrip() + receipts_.overtaken();
+  for (const int64_t number : pictureNumbers) {
+    const auto sent = pictures_.find(number);
+    if (sent == pictures_.end() || simulation_.now() - sent->second.at < TimeDelta::Micros(roundTrip.count())) continue;
+    if (!receipts_.mayRepeat(sent->second.packet.size.bytes())) continue;
+    sent->second.at = simulation_.now();
+    send(sent->second.packet);
+  }
+}
+
+}  // namespace wyltest

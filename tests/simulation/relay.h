@@ -1,0 +1,49 @@
+#ifndef TESTS_SIMULATION_RELAY_H_
+#define TESTS_SIMULATION_RELAY_H_
+
+#include <functional>
+#include <map>
+
+#include "rtc_base/rate_statistics.h"
+#include "tests/service/media/receipts.h"
+#include "tests/simulation/caller.h"
+
+namespace wyltest {
+
+/// A media server between somebody who sends one picture and one who watches, which decides like the stand-in's.
+class Relay final : public Way::NearEnd {
+ public:
+  Relay(Simulation& simulation, Side side, Caller& sender, SimulatedLink& toSender);
+
+  void begin(Way& way) { way_ = &way; }
+  void handOn(const Packet& packet);
+  void askForKeyFrame();
+
+ private:
+  void onReport(const Way::Report& report) override;
+  void onMissing(const std::vector<int64_t>& pictureNumbers) override;
+  /// What the way to the viewer carries decides whether he gets the picture, and what the sender is told.
+  void fit();
+  void probe(const webrtc::ProbeClusterConfig& cluster);
+  void send(const Packet& packet);
+
+  struct Sent {
+    Packet packet;
+    webrtc::Timestamp at = webrtc::Timestamp::MinusInfinity();
+  };
+
+  Simulation& simulation_;
+  const Side side_;
+  Caller& sender_;
+  SimulatedLink& toSender_;
+  Way* way_ = nullptr;
+  Receipts receipts_;
+  int64_t transportNumber_ = 0;
+  std::map<int64_t, Sent> pictures_;  // By their packets' numbers.
+  webrtc::RateStatistics sound_{1000, webrtc::RateStatistics::kBpsScale}, picture_ = sound_;
+  bool isShown_ = true, needsKeyFrame_ = false;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_SIMULATION_RELAY_H_

@@ -1,0 +1,127 @@
+#include "tests/simulation/situations.h"
+
+#include <memory>
+#include <utility>
+
+#include "tests/simulation/download.h"
+
+namespace wyltest {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr LinkQuality kGood{.delay = 25ms};
+constexpr LinkQuality kNoisy{.delay = 50ms, .loss = 0.2};
+constexpr LinkQuality kNarrow{.delay = 25ms, .kbps = 500};
+constexpr LinkQuality kPoliced{.delay = 25ms, .kbps = 500, .isPolicer = true};
+constexpr LinkQuality kThin{.delay = 25ms, .kbps = 300};
+constexpr LinkQuality kShared{.delay = 25ms, .kbps = 2000};
+constexpr LinkQuality kMobile{.delay = 40ms, .kbps = 300, .mostKbps = 6000, .queue = 2s, .atOnce = 20ms};
+constexpr LinkQuality kCut{.loss = 1};
+
+/// Until both ends know their links.
+constexpr auto kSettle = 15s;
+
+LinkQuality seeded(LinkQuality quality, unsigned seed) {
+  quality.seed = seed;
+  return quality;
+}
+
+Impression impressionOf(const Situation& situation, Side side, unsigned seed) {
+  Simulation simulation;
+  const Phase& first = situation.before.empty() ? situation.phases.front() : situation.before.front();
+  Links annas(simulation, seeded(first.annas, seed)), bens(simulation, seeded(first.bens, seed + 1)),
+      good(simulation, {});
+  SimulatedCall call(simulation, side, annas, bens, seed, situation.drift);
+
+  const auto& [bareCallers, callers, viewers, download] = situation.others;
+  std::vector<std::unique_ptr<SimulatedCall>> others;
+  const auto join = [&](int count, Side othersSide, Links& from, Links& to) {
+    for (; count > 0; --count) {
+      const auto othersSeed = static_cast<unsigned>(100 * seed + others.size());
+      others.push_back(std::make_unique<SimulatedCall>(simulation, othersSide, from, to, othersSeed));
+    }
+  };
+  join(bareCallers, Side::bareEngine, annas, good);
+  join(callers, side, annas, good);
+  join(viewers, side, good, bens);
+  std::unique_ptr<Download> file;
+  if (download) file = std::make_unique<Download>(simulation, bens.down, bens.up);
+
+  const auto run = [&](const std::vector<Phase>& phases) {
+    for (const auto& [time, annasNow, bensNow] : phases) {
+      annas.change(seeded(annasNow, seed));
+      bens.change(seeded(bensNow, seed + 1));
+      simulation.run(webrtc::TimeDelta::Millis(time.count()));
+    }
+  };
+  run(situation.before);
+  if (!situation.before.empty()) call.takeImpression();
+  run(situation.phases);
+  return call.takeImpression();
+}
+
+}  // namespace
+
+const std::vector<Situation>& situations() {
+  static const std::vector<Situation> all = {
+      {"good", "a good link", {{kSettle, kGood}}, {{30s, kGood}}},
+      {"loss-up", "20 % loss, 100 ms", {{kSettle, kNoisy}}, {{30s, kNoisy}}},
+      {"loss-down", "the same at the viewer's end", {{kSettle, {}, kNoisy}}, {{30s, {}, kNoisy}}},
+      {"loss-onset", "20 % loss that begins", {{kSettle, kGood}}, {{15s, kNoisy}}},
+      {"loss-half", "50 % loss that begins", {{kSettle, kGood}}, {{15s, {.delay = 25ms, .loss = 0.5}}}},
+      {"loss-bursts",
+       "5 % loss in bursts of ten",
+       {{kSettle, {.delay = 25ms, .loss = 0.05, .burst = 10}}},
+       {{30s, {.delay = 25ms, .loss = 0.05, .burst = 10}}}},
+      {"satellite",
+       "600 ms, 2 % loss",
+       {{kSettle, {.delay = 300ms, .loss = 0.02}}},
+       {{30s, {.delay = 300ms, .loss = 0.02}}}},
+      {"jitter", "packets that overtake, 30 ms", {{kSettle, kGood}}, {{15s, {.delay = 25ms, .jitter = 30ms}}}},
+      {"jitter-60",
+       "the same, 60 ms",
+       {{kSettle, {.delay = 25ms, .jitter = 60ms}}},
+       {{30s, {.delay = 25ms, .jitter = 60ms}}}},
+      {"narrow-beginning", "300 kbit/s from the beginning", {}, {{15s, kThin}}},
+      {"narrow-two", "two who begin on 300 kbit/s", {}, {{15s, kThin}}, {.callers = 1}},
+      {"narrow-onset", "500 kbit/s that begin", {{kSettle, kGood}}, {{15s, kNarrow}}},
+      {"narrow-sudden", "the same without a queue", {{kSettle, kGood}}, {{15s, kPoliced}}},
+      {"narrow-queue", "500 kbit/s", {{kSettle, kNarrow}}, {{30s, kNarrow}}},
+      {"narrow-policer", "the same without a queue", {{kSettle, kPoliced}}, {{30s, kPoliced}}},
+      {"narrow-viewer",
+       "1 Mbit/s at the viewer's end",
+       {{kSettle, {}, {.delay = 25ms, .kbps = 1000}}},
+       {{30s, {}, {.delay = 25ms, .kbps = 1000}}}},
+      {"after-narrow", "good again after 500 kbit/s", {{kSettle, kNarrow}, {5s, kGood}}, {{10s, kGood}}},
+      {"shared-bare", "2 Mbit/s with a bare engine", {{kSettle, kShared}}, {{30s, kShared}}, {.bareCallers = 1}},
+      {"shared-same", "2 Mbit/s with somebody alike", {{kSettle, kShared}}, {{30s, kShared}}, {.callers = 1}},
+      {"shared-home",
+       "three viewers and TCP on 1.5 Mbit/s",
+       {{kSettle, {}, {.delay = 25ms, .kbps = 1500}}},
+       {{30s, {}, {.delay = 25ms, .kbps = 1500}}},
+       {.viewers = 2, .download = true}},
+      {"mobile-viewer", "0.3 to 6 Mbit/s at the viewer's end", {{kSettle, {}, kMobile}}, {{60s, {}, kMobile}}},
+      {"mobile-sender", "the same at the sender's end", {{kSettle, kMobile}}, {{60s, kMobile}}},
+      {"train",
+       "cuts of 2 and 3 s, 300 kbit/s between",
+       {{kSettle, kGood}},
+       {{2s, kCut}, {5s, kThin}, {3s, kCut}, {10s, kGood}}},
+  };
+  return all;
+}
+
+Impression impressionOf(const Situation& situation, Side side) {
+  constexpr unsigned kCalls = 5;
+  Impression sum;
+  for (unsigned seed = 1; seed <= kCalls; ++seed) {
+    const Impression one = impressionOf(situation, side, seed);
+    for (const auto value : {&Impression::still, &Impression::longestMs, &Impression::delayMs, &Impression::kbps,
+                             &Impression::voiceMs, &Impression::voiceMissing}) {
+      sum.*value += one.*value / kCalls;
+    }
+  }
+  return sum;
+}
+
+}  // namespace wyltest
