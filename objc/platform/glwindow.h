@@ -1,6 +1,8 @@
 #ifndef OBJC_PLATFORM_GLWINDOW_H_
 #define OBJC_PLATFORM_GLWINDOW_H_
 
+#import <Foundation/NSGeometry.h>
+
 @class NSWindow;
 
 namespace platform {
@@ -19,6 +21,9 @@ class GlWindow {
 
   /// False from the moment when a window around it was destroyed, and all that was inside.
   bool exists();
+
+  /// Cuts off the rest: views that scroll do that for what they draw themselves. Counted from the top.
+  void showPart(NSRect part);
 
  private:
   const unsigned long window_;

@@ -2,6 +2,8 @@
 
 #import "objc/platform/xwindow.h"
 
+#include <X11/extensions/shape.h>
+
 namespace platform {
 namespace {
 
@@ -52,6 +54,13 @@ bool GlWindow::exists() {
   XSync(connection(), False);  // What has happened until now is known after that.
   exists_ = !take(window_, DestroyNotify);
   return exists_;
+}
+
+void GlWindow::showPart(NSRect part) {
+  XRectangle rectangle = {static_cast<short>(NSMinX(part)), static_cast<short>(NSMinY(part)),
+                          static_cast<unsigned short>(NSWidth(part)), static_cast<unsigned short>(NSHeight(part))};
+  XShapeCombineRectangles(connection(), window_, ShapeBounding, 0, 0, &rectangle, 1, ShapeSet, Unsorted);
+  XFlush(connection());
 }
 
 }  // namespace platform

@@ -85,6 +85,11 @@ bool isWider(int videoWidth, int videoHeight, int viewWidth, int viewHeight) {
   observers_->firstFrame = callback;
 }
 
+- (void)setHidden:(BOOL)isHidden {
+  [super setHidden:isHidden];
+  [rtcview_ setHidden:isHidden];
+}
+
 #pragma mark - Layout
 
 - (void)setFrame:(NSRect)frame {

@@ -19,7 +19,9 @@ struct WYLVideoViewObservers;
 - (void)onFirstFrameArrived:(WYLVideoView*)view;
 @end
 
-/// Shows a video. Views belong to the main thread, but what `WYLVideoRenderer` says of threads holds.
+/// Shows a video. Views belong to the main thread, but what `WYLVideoRenderer` says of threads holds. The picture
+/// covers whatever else is in its place, so names and buttons go beside it, and it stays when a view around this one is
+/// hidden: hide this one.
 __attribute__((visibility("default")))
 @interface WYLVideoView : NSView<WYLVideoRenderer> {
  @private
