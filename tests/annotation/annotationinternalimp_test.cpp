@@ -162,7 +162,12 @@ TEST_F(AnnotationInternalImpTest, DrawsOnceMoreWhatSomebodyElseHasDrawn) {
   EXPECT_EQ(module_.addAnnotationObj("board", added_), WYL_Success);
   EXPECT_EQ(sent().size(), 1);
   EXPECT_EQ(last_.ann2pt().end().x(), 20);
-  EXPECT_THAT(listed(), ElementsAre("1", last_.annotationid()));
+  const std::string first = last_.annotationid();
+  EXPECT_THAT(listed(), ElementsAre("1", first));
+  receive(change(2, room_pdu::annotation_tool_eraser_line, "1"));
+  EXPECT_EQ(module_.addAnnotationObj("board", added_), WYL_Success);
+  EXPECT_EQ(sent().size(), 1);
+  EXPECT_THAT(listed(), ElementsAre(first, last_.annotationid()));
 }
 
 TEST_F(AnnotationInternalImpTest, HasOneMarkAtATime) {

@@ -129,6 +129,7 @@ int AnnotationImp::add(const Object& object) {
   object->fillInRect();
   object->objectId = board_.boardId;
   object->userId = room_.getSelfUser().userId;
+  object->isShown = true;  // The one that it is a copy of may have been erased.
   object->otherName.clear();
   object->share = nullptr;
   object->sequence = known ? known->sequence : 0;
