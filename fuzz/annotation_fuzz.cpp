@@ -3,7 +3,6 @@
 #include <string>
 #include <string_view>
 #include <utility>
-#include <vector>
 
 #include "tests/support/fakeimages.h"
 #include "tests/support/fakeroom.h"
@@ -96,12 +95,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   for (Steps steps({reinterpret_cast<const char*>(data), size}); steps.next();) take(board, steps);
   room.sent.clear();
 
-  std::vector<std::string> texts;
-  board.getAnnotationList(texts);
-  for (const std::string& text : texts) {
-    const auto object = AnnotationObject::Create(AnnotationObject::checkToolType(text));
+  for (const auto& text : board.texts()) {
+    const auto object = AnnotationObject::Create(AnnotationObject::checkToolType(*text));
     if (!object) std::abort();
-    if (object->CopyDataFromJson(text) && object->CopyDataToJson() != text) std::abort();
+    if (object->CopyDataFromJson(*text) && object->CopyDataToJson() != *text) std::abort();
   }
   return 0;
 }

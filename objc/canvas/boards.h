@@ -19,8 +19,9 @@
 @end
 
 @interface WYLCanvasView (Boards)
-/// The own user has changed what is drawn on a board.
+// What is drawn on a board is different now.
 - (void)onOwnChange:(NSString*)boardId;
+- (void)onOthersChange:(NSString*)boardId;
 - (void)onUpdateBoard:(WYLWhiteboardInfo*)board;
 @end
 

@@ -73,7 +73,7 @@ Drawing::Drawing(AnnotationModel* model)
   }
 }
 
-Drawing::Drawing(const std::string& json) : Drawing(parse(json)) { source = json; }
+Drawing::Drawing(const std::string& json) : Drawing(parse(json)) {}
 
 std::string Drawing::toJson(const std::string& boardId) const {
   AnnotationModel* const model = [[[AnnotationModel alloc] init] autorelease];

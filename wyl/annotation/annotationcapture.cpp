@@ -288,7 +288,7 @@ int AnnotationCapture::getAnnotationList(std::vector<std::string>& jsons) {
   return drawings_.onWorkThread([&]() -> int {
     const Drawing* const place = drawing();
     if (!place) return kBoardFailure;
-    place->getAnnotationList(jsons);
+    for (const auto& text : place->texts()) jsons.push_back(*text);
     return WYL_Success;
   });
 }

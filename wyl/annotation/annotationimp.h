@@ -62,7 +62,7 @@ class AnnotationImp final : public Drawing {
   int redo();
   int clear();
 
-  void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, surface_, jsons); }
+  qelv::wyl::DrawnTexts texts() const override { return textsOf(history_, surface_); }
 
   void HandleWhiteBoardAnnotation(const room_pdu::UpdateAnnotationMsg& message);
   void onUserLeft(const std::string& userId) { endHighlight(userId, ""); }

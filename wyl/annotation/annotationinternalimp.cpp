@@ -97,7 +97,7 @@ int AnnotationInternalImp::clear(const std::string& boardId) {
 
 int AnnotationInternalImp::getAnnotationList(const std::string& boardId, std::vector<std::string>& jsons) {
   return onBoard(boardId, [&](const AnnotationImp& board) {
-    board.getAnnotationList(jsons);
+    for (const auto& text : board.texts()) jsons.push_back(*text);
     return WYL_Success;
   });
 }
@@ -180,6 +180,14 @@ void AnnotationInternalImp::onAnnotationClearNotify(const std::string& boardId, 
 
 namespace qelv::wyl {
 
-bool IMAnnotationInternal::isSupported(AnnotationToolType type) { return rtcimp::DrawToolMap::isSupported(type); }
+DrawnTexts drawnTexts(IMAnnotationInternal& drawings, const std::string& boardId) {
+  auto& module = static_cast<rtcimp::AnnotationInternalImp&>(drawings);
+  return module.onWorkThread([&] {
+    const rtcimp::Drawing* const board = module.find(boardId);
+    return board ? board->texts() : DrawnTexts();
+  });
+}
+
+bool IMAnnotationInternal::isSupported(AnnotationToolType type) { return factsOf(type).isForHands; }
 
 }  // namespace qelv::wyl

@@ -108,8 +108,8 @@ AnnotationObject::ToolType AnnotationObject::checkToolType(const std::string& js
   }
 }
 
-const std::string& AnnotationObject::CopyDataToJson() const {
-  if (!text_.empty()) return text_;
+const std::shared_ptr<const std::string>& AnnotationObject::text() const {
+  if (text_) return text_;
   Json::Value base;
   base["tool_type_"] = static_cast<int32_t>(toolType);
   base["line_width_"] = style.width;
@@ -122,7 +122,7 @@ const std::string& AnnotationObject::CopyDataToJson() const {
   base["object_id_"] = objectId;
   base["annotation_id_"] = name();
   base["user_id_"] = userId;
-  return text_ = textWith(std::move(base));
+  return text_ = std::make_shared<const std::string>(textWith(std::move(base)));
 }
 
 bool AnnotationObject::CopyDataFromJson(const std::string& json) {

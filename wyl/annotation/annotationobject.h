@@ -90,8 +90,9 @@ class AnnotationObject {
   /// False when there is no object of this kind in it.
   [[nodiscard]] virtual bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) = 0;
 
-  /// Is written once: from then on, only the methods above change what it tells.
-  const std::string& CopyDataToJson() const;
+  /// Is written once: from then on, only the methods above change what it tells. That gives a new one.
+  const std::shared_ptr<const std::string>& text() const;
+  const std::string& CopyDataToJson() const { return *text(); }
   /// False when the text is no object of this kind; this one is of no use then.
   [[nodiscard]] bool CopyDataFromJson(const std::string& json);
 
@@ -109,7 +110,7 @@ class AnnotationObject {
 
  protected:
   /// What the text tells has changed.
-  void forgetText() { text_.clear(); }
+  void forgetText() { text_ = nullptr; }
 
   virtual void copyShape(const AnnotationObject& other) = 0;
   virtual Outline outline() const = 0;
@@ -132,7 +133,7 @@ class AnnotationObject {
 
  private:
   Surface surface_;
-  mutable std::string text_;  // Empty until somebody wants it.
+  mutable std::shared_ptr<const std::string> text_;  // Null until somebody wants it.
 };
 
 /// Two points: the ends of a line, or opposite corners of a shape.

@@ -16,17 +16,18 @@ bool isVisible(const AnnotationObject& object, size_t fewestPoints) {
   return isPlace || (shape && shape->start != shape->end);
 }
 
-void addTexts(const ObjectHistory& history, const Surface& surface, std::vector<std::string>& jsons) {
+qelv::wyl::DrawnTexts textsOf(const ObjectHistory& history, const Surface& surface) {
+  qelv::wyl::DrawnTexts texts;
   const auto add = [&](const ObjectHistory::Objects& objects) {
-    jsons.reserve(jsons.size() + objects.size());
     for (const auto& object : objects) {
       if (!object->isShown) continue;
       object->moveTo(surface);
-      jsons.push_back(object->CopyDataToJson());
+      texts.push_back(object->text());
     }
   };
   add(history.getAllInOrder());
   add(history.getHighlights());
+  return texts;
 }
 
 }  // namespace rtcimp

@@ -2,8 +2,8 @@
 #define WYL_ANNOTATION_DRAWING_H_
 
 #include <string>
-#include <vector>
 
+#include "wyl/annotation/drawntexts.h"
 #include "wyl/annotation/objecthistory.h"
 
 namespace rtcimp {
@@ -30,8 +30,8 @@ class Drawing {
   /// The mark of the own user, if there is one.
   virtual void removeHighlight() = 0;
 
-  /// Adds the texts of everything that is to be seen.
-  virtual void getAnnotationList(std::vector<std::string>& jsons) const = 0;
+  /// Of everything that is to be seen.
+  virtual qelv::wyl::DrawnTexts texts() const = 0;
 
  protected:
   ~Drawing() = default;
@@ -41,7 +41,7 @@ class Drawing {
 bool isVisible(const AnnotationObject& object, size_t fewestPoints);
 
 /// The texts of everything in `history` that is to be seen on the surface, from below to above, marks last.
-void addTexts(const ObjectHistory& history, const Surface& surface, std::vector<std::string>& jsons);
+qelv::wyl::DrawnTexts textsOf(const ObjectHistory& history, const Surface& surface);
 
 }  // namespace rtcimp
 

@@ -25,7 +25,7 @@ class ScreenDrawing final : public Drawing {
   int addImage(const std::string& /*file*/) override { return kBoardFailure; }
   int eraseAt(tagPoint from, tagPoint to) override;
   void removeHighlight() override;
-  void getAnnotationList(std::vector<std::string>& jsons) const override { addTexts(history_, surface_, jsons); }
+  qelv::wyl::DrawnTexts texts() const override { return textsOf(history_, surface_); }
 
   ObjectHistory& history() { return history_; }
 
