@@ -23,8 +23,8 @@ struct Heads {
   static Heads of(int64_t arrow) { return {.atBegin = arrow == 2 || arrow == 6, .atEnd = arrow == 4 || arrow == 6}; }
 };
 
-/// What a tool draws between the point where the pointer was pressed and the one where it is. Nil for tools that need
-/// more than two points.
+/// What a tool draws between the point where the pointer was pressed and the one where it is. Nil for tools that draw
+/// no lines, or through more than two points.
 NSBezierPath* shape(qelv::wyl::AnnotationToolType tool, NSPoint from, NSPoint to, const Heads& heads);
 
 /// What a hand meant when it went by these points. Pointers and boards have whole numbers only: the line is freed of

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "wyl/annotation/toolfacts.h"
+
 namespace canvas {
 
-using qelv::wyl::AnnotationToolType;
+using namespace qelv::wyl;
 
 namespace {
 
@@ -42,20 +44,6 @@ void forEachLine(NSBezierPath* path, Call&& call) {
 void addLines(NSBezierPath* path, const std::vector<NSPoint>& points) {
   [path moveToPoint:points.front()];
   for (size_t i = 1; i < points.size(); ++i) [path lineToPoint:points[i]];
-}
-
-/// AppKit's own shows where it begins.
-void addEllipse(NSBezierPath* path, NSPoint from, NSPoint to) {
-  constexpr double kBend = 0.5522847498;  // Makes a quarter of a circle of a curve.
-  const NSPoint middle = between(from, to, .5);
-  const double width = to.x - middle.x, height = to.y - middle.y;
-  const auto at = [&](double x, double y) { return NSMakePoint(middle.x + x * width, middle.y + y * height); };
-  [path moveToPoint:at(1, 0)];
-  [path curveToPoint:at(0, 1) controlPoint1:at(1, kBend) controlPoint2:at(kBend, 1)];
-  [path curveToPoint:at(-1, 0) controlPoint1:at(-kBend, 1) controlPoint2:at(-1, kBend)];
-  [path curveToPoint:at(0, -1) controlPoint1:at(-1, -kBend) controlPoint2:at(-kBend, -1)];
-  [path curveToPoint:at(1, 0) controlPoint1:at(kBend, -1) controlPoint2:at(1, -kBend)];
-  [path closePath];
 }
 
 void addHead(NSBezierPath* path, NSPoint from, NSPoint to, const Heads& heads) {
@@ -139,41 +127,19 @@ NSRect rectBetween(NSPoint one, NSPoint other) {
 }
 
 NSBezierPath* shape(AnnotationToolType tool, NSPoint from, NSPoint to, const Heads& heads) {
-  const auto at = [&](double x, double y) {  // From 0, 0 to 1, 1.
-    return NSMakePoint(from.x + x * (to.x - from.x), from.y + y * (to.y - from.y));
-  };
-  NSBezierPath* const path = roundPath();
-  switch (tool) {
-    case AnnotationToolType::line:
-      addLines(path, {from, to});
-      if (heads.atEnd) addHead(path, from, to, heads);
-      if (heads.atBegin) addHead(path, to, from, heads);
-      return path;
-    case AnnotationToolType::rectangle:
-      [path appendBezierPathWithRect:rectBetween(from, to)];
-      return path;
-    case AnnotationToolType::ellipse:
-    case AnnotationToolType::hlight_circle:
-      addEllipse(path, from, to);
-      return path;
-    case AnnotationToolType::rhomb:
-      addLines(path, {at(.5, 0), at(0, .5), at(.5, 1), at(1, .5), at(.5, 0)});
-      return path;
-    case AnnotationToolType::arrow:
-      addLines(path,
-               {at(0, 1 / 3.), at(0, 2 / 3.), at(.75, 2 / 3.), at(.75, 1), at(1, .5), at(.75, 0), at(.75, 1 / 3.)});
-      [path closePath];
-      return path;
-    case AnnotationToolType::success:
-      addLines(path, {at(0, .75), at(.3, 1), at(1, 0)});
-      return path;
-    case AnnotationToolType::failure:
-      addLines(path, {from, to});
-      addLines(path, {at(0, 1), at(1, 0)});
-      return path;
-    default:
-      return nil;
+  const ToolFacts& facts = factsOf(tool);
+  const bool isInBox = facts.kind == ToolFacts::Kind::text || facts.kind == ToolFacts::Kind::image;
+  if (facts.outline.empty() || isInBox) return nil;
+  std::vector<NSPoint> points;
+  for (const auto& [x, y] : facts.outline) {
+    points.push_back(NSMakePoint(from.x + x * (to.x - from.x), from.y + y * (to.y - from.y)));
   }
+  NSBezierPath* const path = roundPath();
+  addLines(path, points);
+  if (facts.kind != ToolFacts::Kind::line && !NSEqualPoints(points.front(), points.back())) [path closePath];
+  if (tool == AnnotationToolType::line && heads.atEnd) addHead(path, from, to, heads);
+  if (tool == AnnotationToolType::line && heads.atBegin) addHead(path, to, from, heads);
+  return path;
 }
 
 NSBezierPath* smoothLine(const std::vector<NSPoint>& points, double off, bool isSeenAtTimes) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "objc/canvas/shape.h"
+#include "wyl/annotation/toolfacts.h"
 
 namespace canvas {
 
@@ -15,6 +16,10 @@ constexpr double kLaserRadius = 20;
 
 // In points of the view.
 constexpr double kOff = 0.75, kApart = 2.5;
+
+bool isStroke(const Drawing& drawing) {
+  return qelv::wyl::factsOf(drawing.tool).kind == qelv::wyl::ToolFacts::Kind::stroke;
+}
 
 /// Boards have whole coordinates.
 NSPoint whole(NSPoint point) { return NSMakePoint(std::round(point.x), std::round(point.y)); }
@@ -45,7 +50,7 @@ void Stroke::moveTo(NSPoint point) {
 void Stroke::follow() {
   const NSPoint last = trail_.back();
   std::vector<NSPoint> shown = {trail_.front(), last};
-  if (drawing_.tool == Tool::polyline) {
+  if (isStroke(drawing_)) {
     shown = apart(flattened(smoothLine(trail_, kOff, /*isSeenAtTimes=*/true)));
     if (shown.size() < 3) shown.resize(3, last);  // Fewer are no stroke.
   } else if (drawing_.tool == Tool::hlight_circle) {
@@ -59,8 +64,7 @@ void Stroke::follow() {
 }
 
 bool Stroke::isVisible() const {
-  return drawing_.tool == Tool::polyline || drawing_.isMark() ||
-         !NSEqualPoints(drawing_.points.front(), drawing_.points.back());
+  return isStroke(drawing_) || drawing_.isMark() || !NSEqualPoints(drawing_.points.front(), drawing_.points.back());
 }
 
 }  // namespace canvas

@@ -88,6 +88,28 @@ TEST_F(AnnotationCaptureTest, DrawsOnBoards) {
   EXPECT_EQ(listed(hand_).size(), 2);
 }
 
+TEST_F(AnnotationCaptureTest, HasTheToolsOfHands) {
+  hand_->setBoardId("board");
+  hand_->start();
+  int inHand = 1;
+  for (const auto& [tool, result] : {
+           std::pair(0x2u, WYL_Success),
+           {0x20u, WYL_Success},
+           {0x80u, WYL_Success},
+           {0u, WYL_Error_Invalid_Arg},
+           {0x3u, WYL_Error_Invalid_Arg},
+           {0x4000u, WYL_Error_Null_Pointer},
+           {0x8000u, WYL_Error_Invalid_Arg},
+           {0x10000u, WYL_Error_Invalid_Arg},
+           {0x80000000u, WYL_Error_Invalid_Arg},
+           {0x1u, WYL_Success},
+       }) {
+    EXPECT_EQ(hand_->setCurrentType(static_cast<AnnotationToolType>(tool)), result) << tool;
+    if (result == WYL_Success) inHand = static_cast<int>(tool);
+    EXPECT_EQ(static_cast<int>(hand_->getToolbar().tool), inHand);
+  }
+}
+
 TEST_F(AnnotationCaptureTest, ErasesOnlyWhatItTouches) {
   hand_->setBoardId("board");
   hand_->start();

@@ -6,7 +6,7 @@
 
 #include "tests/support/loggedlines.h"
 #include "tests/support/program.h"
-#include "wyl/annotation/annotationtypes.h"
+#include "wyl/annotation/toolfacts.h"
 
 namespace rtcimp {
 namespace {
@@ -35,7 +35,7 @@ std::shared_ptr<AnnotationObject> sent(const AnnotationObject& object, const Sur
   if (!object.CopyDataTo(message)) return nullptr;
   message.set_opertype(1);
   message.set_objectid("board 1");
-  message.set_annotationtype(toAnnotationType(object.toolType));
+  message.set_annotationtype(qelv::wyl::factsOf(object.toolType).message);
   message.set_opernodeid(1);
   message.set_operuserid("anna");
   room_pdu::UpdateAnnotationMsg received;

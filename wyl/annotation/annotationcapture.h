@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "wyl/annotation/drawtoolmap.h"
+#include "wyl/annotation/annotationobject.h"
 #include "wyl/annotation/screendrawing.h"
 #include "wyl/imannotation.h"
 #include "wyl/ivideorender.h"
@@ -98,7 +98,6 @@ class AnnotationCapture final : public qelv::wyl::IMAnnotation, private qelv::wy
   qelv::wyl::IVideoRender* render_ = nullptr;
   bool isStarted_ = false;
   qelv::wyl::AnnotationToolType tool_ = qelv::wyl::AnnotationToolType::mouse;
-  DrawToolMap tools_;
   LineStyle style_;
   Drawing::Object stroke_;   // While the pointer is down.
   tagPoint lastErased_;      // The pointer leaves gaps when it is fast.

@@ -7,8 +7,8 @@
 
 #include "rtc_base/helpers.h"
 #include "rtc_base/message_digest.h"
-#include "wyl/annotation/annotationtypes.h"
 #include "wyl/annotation/imagesize.h"
+#include "wyl/annotation/toolfacts.h"
 #include "wyl/log/log.h"
 #include "wyl/pdu/drawing.pb.h"
 #include "wyl/resultcode.h"
@@ -17,6 +17,7 @@ namespace rtcimp {
 namespace {
 
 using qelv::wyl::AnnotationToolType;
+using qelv::wyl::factsOf;
 using room_pdu::UpdateAnnotationMsg;
 using Object = AnnotationImp::Object;
 using Objects = ObjectHistory::Objects;
@@ -289,7 +290,7 @@ int AnnotationImp::sendAdded(AnnotationObject& object) {
   object.moveTo(surface_);
   const auto* const image = dynamic_cast<const AnnotationImg*>(&object);
   if (image && image->image && image->image->file_url().empty()) return upload(*image);
-  UpdateAnnotationMsg added = message(Operation::add, toAnnotationType(object.toolType));
+  UpdateAnnotationMsg added = message(Operation::add, factsOf(object.toolType).message);
   added.set_annotationid(object.annotationId);
   if (!object.CopyDataTo(added)) return kBoardFailure;
   drawing_pdu::Drawn drawn;
@@ -427,15 +428,14 @@ void AnnotationImp::HandleUpdate(const UpdateAnnotationMsg& message, const std::
 
 /// Null when there is none in it.
 Object AnnotationImp::read(const UpdateAnnotationMsg& message) const {
-  const AnnotationToolType tool = toToolType(static_cast<int>(message.annotationtype()));
-  if (tool == AnnotationToolType::mouse || isEraser(tool)) return nullptr;  // On boards, an eraser comes as a clear.
+  Object object = AnnotationObject::Create(toToolType(static_cast<int>(message.annotationtype())));
+  if (!object || isEraser(object->toolType)) return nullptr;  // On boards, an eraser comes as a clear.
   drawing_pdu::Drawn drawn;
   parseBody(message.unknown_fields(), &drawn);  // Not all say that.
   Surface surface = surface_;
   if (drawn.boardwidth() > 0 && drawn.boardheight() > 0) {
     surface.shared = {0, 0, drawn.boardwidth(), drawn.boardheight()};
   }
-  Object object = AnnotationObject::Create(tool);
   object->setSurface(surface);
   if (!object->CopyDataFrom(message) || object->annotationId.empty()) {
     WYL_LOG_OF(this, WARNING) << "no object in a message. annotationType=" << message.annotationtype();

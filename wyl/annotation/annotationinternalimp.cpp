@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "wyl/annotation/drawtoolmap.h"
+#include "wyl/annotation/toolfacts.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 

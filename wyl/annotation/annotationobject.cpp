@@ -4,15 +4,13 @@
 #include <limits>
 #include <utility>
 
+#include "wyl/annotation/toolfacts.h"
+
 namespace rtcimp {
 namespace {
 
-using ToolType = AnnotationObject::ToolType;
-
-template <typename Object>
-std::shared_ptr<AnnotationObject> make() {
-  return std::make_shared<Object>();
-}
+using qelv::wyl::factsOf;
+using Kind = qelv::wyl::ToolFacts::Kind;
 
 /// Around all points.
 tagRect boundsOf(const std::vector<Spot>& points) {
@@ -32,29 +30,26 @@ tagRect boundsOf(const std::vector<Spot>& points) {
 }  // namespace
 
 std::shared_ptr<AnnotationObject> AnnotationObject::Create(ToolType type) {
-  static const std::pair<ToolType, std::shared_ptr<AnnotationObject> (*)()> kinds[] = {
-      {ToolType::mouse, make<Annotation2Point>},
-      {ToolType::line, make<Annotation2Point>},
-      {ToolType::rectangle, make<Annotation2Point>},
-      {ToolType::ellipse, make<Annotation2Point>},
-      {ToolType::polyline, make<AnnotationMultiPoint>},
-      {ToolType::polygon, make<AnnotationMultiPoint>},
-      {ToolType::hlight_point, make<Annotation2Point>},
-      {ToolType::hlight_texttag, make<Annotation2Point>},
-      {ToolType::eraser_line, make<AnnotationEraser>},
-      {ToolType::eraser_rectangle, make<AnnotationEraser>},
-      {ToolType::rhomb, make<Annotation2Point>},
-      {ToolType::arrow, make<Annotation2Point>},
-      {ToolType::success, make<Annotation2Point>},
-      {ToolType::failure, make<Annotation2Point>},
-      {ToolType::img, make<AnnotationImg>},
-      {ToolType::hlight_circle, make<Annotation2Point>},
-      {ToolType::txt, make<AnnotationTxt>},
-  };
-  const auto kind = std::ranges::find(kinds, type, [](const auto& entry) { return entry.first; });
-  if (kind == std::end(kinds)) return nullptr;
-  const std::shared_ptr<AnnotationObject> object = kind->second();
-  object->toolType = type;
+  const auto object = [type]() -> std::shared_ptr<AnnotationObject> {
+    switch (factsOf(type).kind) {
+      case Kind::nothing:
+        return nullptr;
+      case Kind::line:
+      case Kind::area:
+      case Kind::mark:
+        return std::make_shared<Annotation2Point>();
+      case Kind::stroke:
+      case Kind::polygon:
+        return std::make_shared<AnnotationMultiPoint>();
+      case Kind::text:
+        return std::make_shared<AnnotationTxt>();
+      case Kind::image:
+        return std::make_shared<AnnotationImg>();
+      case Kind::eraser:
+        return std::make_shared<AnnotationEraser>();
+    }
+  }();
+  if (object) object->toolType = type;
   return object;
 }
 
@@ -124,7 +119,8 @@ void Annotation2Point::copyShape(const AnnotationObject& other) {
 
 /// Texts and images fill their box.
 Outline Annotation2Point::outline() const {
-  const bool isFilled = toolType == ToolType::txt || toolType == ToolType::img || style.fill.a != 0;
+  const Kind kind = factsOf(toolType).kind;
+  const bool isFilled = kind == Kind::text || kind == Kind::image || style.fill.a != 0;
   return {outlineOf(toolType, start, end), isFilled};
 }
 
@@ -168,7 +164,7 @@ void AnnotationMultiPoint::copyShape(const AnnotationObject& other) {
 
 Outline AnnotationMultiPoint::outline() const {
   Outline outline = {points, style.fill.a != 0};
-  if (toolType == ToolType::polygon && !points.empty()) outline.points.push_back(points.front());
+  if (factsOf(toolType).kind == Kind::polygon && !points.empty()) outline.points.push_back(points.front());
   return outline;
 }
 

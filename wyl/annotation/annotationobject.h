@@ -51,7 +51,7 @@ class AnnotationObject {
  public:
   using ToolType = qelv::wyl::AnnotationToolType;
 
-  /// Null for what is no single tool.
+  /// Null for what draws nothing.
   static std::shared_ptr<AnnotationObject> Create(ToolType type);
 
   /// The tool that a text was drawn with; the mouse when there is none in it.

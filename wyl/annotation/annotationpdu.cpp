@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "wyl/annotation/annotationobject.h"
-#include "wyl/annotation/annotationtypes.h"
+#include "wyl/annotation/toolfacts.h"
 
 /// Annotations as room messages.
 namespace rtcimp {
@@ -61,7 +61,7 @@ void AnnotationObject::CopyDataToPdu(room_pdu::AnnotationObject& message) const 
   message.set_annotationid(annotationId);
   message.set_ownernodeid(0);
   message.set_owneruserid(userId);
-  message.set_type(toAnnotationType(toolType));
+  message.set_type(qelv::wyl::factsOf(toolType).message);
   message.set_arrow(toPdu(style.arrow));
   message.set_linewidth(style.width);
   *message.mutable_linecolor() = toPdu(style.line);

@@ -1,18 +1,18 @@
 #include "wyl/annotation/drawing.h"
 
-#include "wyl/annotation/annotationtypes.h"
+#include "wyl/annotation/toolfacts.h"
 
 namespace rtcimp {
 
-using qelv::wyl::AnnotationToolType;
+using Kind = qelv::wyl::ToolFacts::Kind;
 
 bool isVisible(const AnnotationObject& object, size_t fewestPoints) {
-  if (object.toolType == AnnotationToolType::mouse) return false;
   if (const auto* const stroke = dynamic_cast<const AnnotationMultiPoint*>(&object)) {
     return stroke->points.size() >= fewestPoints;
   }
   const auto* const shape = dynamic_cast<const Annotation2Point*>(&object);
-  const bool isPlace = isHighlight(object.toolType) || object.toolType == AnnotationToolType::txt;
+  const Kind kind = qelv::wyl::factsOf(object.toolType).kind;
+  const bool isPlace = kind == Kind::mark || kind == Kind::text;
   return isPlace || (shape && shape->start != shape->end);
 }
 

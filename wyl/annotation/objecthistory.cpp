@@ -6,7 +6,7 @@
 #include <tuple>
 #include <utility>
 
-#include "wyl/annotation/annotationtypes.h"
+#include "wyl/annotation/toolfacts.h"
 
 namespace rtcimp {
 

@@ -2,45 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
-#include <numbers>
+
+#include "wyl/annotation/toolfacts.h"
 
 namespace rtcimp {
+
+using namespace qelv::wyl;
+
 namespace {
-
-using ToolType = qelv::wyl::AnnotationToolType;
-
-/// Close enough to it on any screen.
-std::vector<Spot> ellipse() {
-  constexpr int kCorners = 64;
-  std::vector<Spot> points;
-  for (int i = 0; i < kCorners; ++i) {
-    const double angle = 2 * std::numbers::pi * i / kCorners;
-    points.emplace_back((1 + std::cos(angle)) / 2, (1 + std::sin(angle)) / 2);
-  }
-  points.push_back(points.front());
-  return points;
-}
-
-/// From (0, 0), where the pointer was pressed, to (1, 1), where it was released.
-const std::vector<Spot>& shapeOf(ToolType tool) {
-  static const std::vector<Spot> box = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
-  static const std::map<ToolType, std::vector<Spot>> shapes = {
-      {ToolType::line, {{0, 0}, {1, 1}}},
-      {ToolType::rectangle, box},
-      {ToolType::txt, box},
-      {ToolType::img, box},
-      {ToolType::ellipse, ellipse()},
-      {ToolType::rhomb, {{0.5, 0}, {0, 0.5}, {0.5, 1}, {1, 0.5}, {0.5, 0}}},
-      {ToolType::arrow,
-       {{0, 1 / 3.}, {0, 2 / 3.}, {0.75, 2 / 3.}, {0.75, 1}, {1, 0.5}, {0.75, 0}, {0.75, 1 / 3.}, {0, 1 / 3.}}},
-      {ToolType::success, {{0, 0.75}, {0.3, 1}, {1, 0}}},
-      {ToolType::failure, {{0, 0}, {1, 1}, {0.5, 0.5}, {1, 0}, {0, 1}}},
-  };
-  static const std::vector<Spot> none;
-  const auto found = shapes.find(tool);
-  return found != shapes.end() ? found->second : none;
-}
 
 /// Positive when `point` is on one side of the line through the others, negative on the other side.
 double sideOf(Spot point, Spot from, Spot to) {
@@ -87,8 +56,10 @@ bool Outline::isTouched(Spot from, Spot to, double reach) const {
   return isFilled && !points.empty() && points.front() == points.back() && isInside(from, points);
 }
 
-std::vector<Spot> outlineOf(ToolType tool, Spot start, Spot end) {
-  std::vector<Spot> points = shapeOf(tool);
+std::vector<Spot> outlineOf(AnnotationToolType tool, Spot start, Spot end) {
+  const ToolFacts& facts = factsOf(tool);
+  std::vector<Spot> points = facts.outline;
+  if (facts.kind != ToolFacts::Kind::line && !points.empty()) points.push_back(points.front());
   for (Spot& point : points) {
     point = {start.x + point.x * (end.x - start.x), start.y + point.y * (end.y - start.y)};
   }

@@ -4,14 +4,13 @@
 #include <utility>
 
 #include "rtc_base/helpers.h"
-#include "wyl/annotation/annotationtypes.h"
+#include "wyl/annotation/toolfacts.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 
 namespace rtcimp {
 namespace {
 
-using qelv::wyl::AnnotationToolType;
 using qelv::wyl::User;
 using room_pdu::UpdateAnnotationMsg;
 
@@ -25,10 +24,9 @@ std::string formOf(const AnnotationObject& object) {
   return message.has_ann2pt() ? toBytes(message.ann2pt()) : "";
 }
 
-google::protobuf::MessageLite* formFor(AnnotationToolType tool, UpdateAnnotationMsg& message) {
-  if (isEraser(tool)) return message.mutable_annlist();
-  const bool isStroke = tool == AnnotationToolType::polyline || tool == AnnotationToolType::polygon;
-  if (isStroke) return message.mutable_annmutlipt();
+google::protobuf::MessageLite* formFor(const AnnotationObject& object, UpdateAnnotationMsg& message) {
+  if (dynamic_cast<const AnnotationEraser*>(&object)) return message.mutable_annlist();
+  if (dynamic_cast<const AnnotationMultiPoint*>(&object)) return message.mutable_annmutlipt();
   return message.mutable_ann2pt();
 }
 
@@ -84,7 +82,7 @@ int ScreenDrawing::send(const AnnotationObject& object) const {
   const Object sent = object.copy();
   sent->annotationId = targetId;
   room_pdu::AnnotationMsgInternal inner;
-  inner.set_msg_type(toAnnotationType(object.toolType));
+  inner.set_msg_type(qelv::wyl::factsOf(object.toolType).message);
   inner.set_annotation(formOf(*sent));
   inner.set_annotationid(targetId);
   inner.set_srcnodeid(static_cast<int32_t>(room_.getSelfUser().nodeId));
@@ -99,13 +97,11 @@ void ScreenDrawing::HandleAnnotation(const room_pdu::AnnotationMsgInternal& mess
                                      const DrawnBytes::Share& share) {
   if (message.msg_type() == room_pdu::annotation_tool_undo) return void(history_.otherUndo(userId));
   if (message.msg_type() == room_pdu::annotation_tool_redo) return void(history_.otherRedo(userId));
-  const AnnotationToolType tool = toToolType(static_cast<int>(message.msg_type()));
-  if (tool == AnnotationToolType::mouse) return;
-
-  const Object object = AnnotationObject::Create(tool);
+  const Object object = AnnotationObject::Create(toToolType(static_cast<int>(message.msg_type())));
+  if (!object) return;
   object->setSurface(surface_);
   UpdateAnnotationMsg form;
-  const bool isRead = parseBody(message.annotation(), formFor(tool, form)) && object->CopyDataFrom(form);
+  const bool isRead = parseBody(message.annotation(), formFor(*object, form)) && object->CopyDataFrom(form);
   if (!isRead || object->objectId.empty()) {
     WYL_LOG_OF(this, WARNING) << "no object in a message. msg_type=" << message.msg_type();
     return;

@@ -2,12 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <string>
 #include <vector>
 
 #include "objc/canvas/shape.h"
+#include "objc/canvas/tools.h"
 #import "tests/objc/canvas/painter.h"
+#include "wyl/annotation/toolfacts.h"
 #import "wyl/objc/wylannotaion.h"
 #import "wyl/objc/wylbrush.h"
 
@@ -125,6 +129,45 @@ TEST_F(DrawingTest, OnlyTheEndOfALineChangesWhenItGoesOn) {
   points.push_back({10, 110});
   const std::vector<NSPoint> after = flattened(smoothLine(points, 0.75, true));
   for (size_t i = 0; i < before.size() * 3 / 4; ++i) EXPECT_TRUE(NSEqualPoints(before[i], after[i])) << i;
+}
+
+TEST_F(DrawingTest, NoToolOfTheKitIsMissing) {
+  using enum qelv::wyl::AnnotationToolType;
+  const struct {
+    Drawing::Tool tool;
+    NSInteger constant;
+    bool isOffered;  // On the bar with the tools.
+  } kTools[] = {
+      {mouse, WYLToolMouse, false},
+      {line, WYLToolLine, true},
+      {rectangle, WYLToolRectangle, true},
+      {ellipse, WYLToolEllipse, true},
+      {polyline, WYLToolPen, true},
+      {polygon, WYLToolPolygon, false},
+      {hlight_point, WYLToolHighlightPoint, true},
+      {hlight_texttag, WYLToolHighlightText, false},
+      {eraser_line, WYLToolEraserLine, false},
+      {eraser_rectangle, WYLToolEraserRectangle, false},
+      {rhomb, WYLToolRhombus, true},
+      {arrow, WYLToolArrow, true},
+      {success, WYLToolTick, true},
+      {failure, WYLToolCross, true},
+      {img, WYLToolImage, false},
+      {hlight_circle, WYLToolLaser, true},
+      {txt, WYLToolText, true},
+  };
+  for (int64_t number = 1; number <= INT32_MAX; number *= 2) {
+    const auto tool = static_cast<Drawing::Tool>(number);
+    const auto isTool = [tool](const auto& entry) { return entry.tool == tool; };
+    const auto entry = std::find_if(std::begin(kTools), std::end(kTools), isTool);
+    const bool isKnown = entry != std::end(kTools);
+    if (!isKnown && qelv::wyl::factsOf(tool).kind == qelv::wyl::ToolFacts::Kind::nothing) continue;
+    ASSERT_TRUE(isKnown) << "wylannotaion.h, and maybe tools.mm, need tool " << number;
+    EXPECT_EQ(entry->constant, number);
+    const std::vector<canvas::Tool>& bar = allTools();
+    const auto isOffered = [tool](const canvas::Tool& each) { return each.type == tool; };
+    if (tool != mouse) EXPECT_EQ(std::any_of(bar.begin(), bar.end(), isOffered), entry->isOffered) << number;
+  }
 }
 
 std::string elements(NSBezierPath* path) {
