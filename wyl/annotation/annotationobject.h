@@ -90,7 +90,7 @@ class AnnotationObject {
   /// False when there is no object of this kind in it.
   [[nodiscard]] virtual bool CopyDataFrom(const room_pdu::UpdateAnnotationMsg& message) = 0;
 
-  /// Is written once: from then on, only the methods above change what it tells. That gives a new one.
+  /// Is written once, and once more after a change: only the methods above change what it tells.
   const std::shared_ptr<const std::string>& text() const;
   const std::string& CopyDataToJson() const { return *text(); }
   /// False when the text is no object of this kind; this one is of no use then.
