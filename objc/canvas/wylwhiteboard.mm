@@ -189,6 +189,7 @@ struct WYLWhiteboardParts : wylimp::Listening<IMWhiteboard, wylimp::WYLWhiteboar
   if (!canvas) return WYL_Failture;
   self.canvasView = canvas;
   [canvas attachView:[canvas superview] whiteboar:self boardInfo:board annotaion:[self getAnnotation]];
+  if (self.native && board) [self board:board.boardId changed:WYL_Success];  // The record may be an old one.
   return WYL_Success;
 }
 
