@@ -655,9 +655,9 @@ struct WYLCanvasViewParts {
   [[self window] makeFirstResponder:self];
 }
 
-/// The escape key.
+/// The escape key, which AppKit here takes for a wish that it completes a word.
 - (BOOL)control:(NSControl*)control textView:(NSTextView*)view doCommandBySelector:(SEL)command {
-  if (!sel_isEqual(command, @selector(cancelOperation:)) && !sel_isEqual(command, @selector(cancel:))) return NO;
+  if (!sel_isEqual(command, @selector(cancelOperation:)) && !sel_isEqual(command, @selector(complete:))) return NO;
   [self cancleKeyBoardResponse];
   return YES;
 }
