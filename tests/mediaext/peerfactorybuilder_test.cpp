@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "tests/support/silentfactory.h"
+#include "wyl/wylcommon/values/codecfacts.h"
 
 namespace {
 
@@ -48,7 +49,8 @@ TEST_F(PeerFactoryTest, OffersEachCodecOnce) {
 }
 
 TEST_F(PeerFactoryTest, SendsVideoInEveryCodec) {
-  for (const std::string preferred : {"VP8", "VP9", "H264", "H265"}) {
+  for (const qelv::wyl::VideoCodec codec : rtcimp::kVideoCodecs) {
+    const std::string preferred = rtcimp::factsOf(codec).name;
     SCOPED_TRACE(preferred);
     Peer viewer(*factory_), sender(*factory_);
     auto codecs = factory_->GetRtpReceiverCapabilities(cricket::MEDIA_TYPE_VIDEO).codecs;

@@ -8,9 +8,9 @@
 
 namespace rtcimp {
 
-/// Both offer VP8, VP9, H.264 and H.265, each in the one form that every kit and server understands. The order decides
-/// the payload types of an offer: 96, 98 and 100, each followed by that of its retransmissions; that of H.265 is set
-/// later. What `hardware` has for H.264 and H.265, it does until it fails. All else is done in software.
+/// Both offer all codecs of the kit (see codecfacts.h), with the payload types 96, 98 and 100 for VP8, VP9 and H.264,
+/// each followed by that of its retransmissions; that of H.265 is set later. What `hardware` has for H.264 and H.265,
+/// it does until it fails. All else is done in software.
 std::unique_ptr<webrtc::VideoEncoderFactory> CreateVideoEncoderFactory(
     std::unique_ptr<webrtc::VideoEncoderFactory> hardware = nullptr);
 std::unique_ptr<webrtc::VideoDecoderFactory> CreateVideoDecoderFactory(

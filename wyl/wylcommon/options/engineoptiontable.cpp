@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "wyl/wylcommon/values/codecfacts.h"
+
 namespace rtcimp {
 
 using namespace qelv::wyl;  // Every option's name stands there.
@@ -13,13 +15,19 @@ constexpr auto kFull = EngineOptionRow::Access::full;
 constexpr auto kWriteOnly = EngineOptionRow::Access::writeOnly;
 constexpr auto kNoAccess = EngineOptionRow::Access::none;
 
+OptionWords codecWords() {
+  OptionWords words;
+  for (const VideoCodec codec : kVideoCodecs) words.emplace_back(factsOf(codec).word, static_cast<int32_t>(codec));
+  return words;
+}
+
 }  // namespace
 
 const std::vector<EngineOptionRow>& engineOptionTable() {
   static const auto& words = *new std::vector<OptionWords>{
       {{"normal", 2}, {"low", 1}, {"high", 4}},
       {{"4_3", 0}, {"16_9", 1}, {"cif", 2}},
-      {{"vp8", 0}, {"h264", 1}, {"vp9", 2}, {"h265", 3}},
+      codecWords(),
   };
   const OptionWords *const qualities = &words[0], *const ratios = &words[1], *const codecs = &words[2];
   const std::string empty;

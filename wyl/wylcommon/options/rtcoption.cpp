@@ -1,11 +1,10 @@
 #include "wyl/wylcommon/options/rtcoption.h"
 
-#include <iterator>
-
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/wylcommon/options/engineoptiontable.h"
 #include "wyl/wylcommon/values/capabilitytable.h"
+#include "wyl/wylcommon/values/codecfacts.h"
 
 namespace rtcimp {
 
@@ -126,9 +125,8 @@ CameraCapability RTCOption::capability() const {
 }
 
 std::string RTCOption::getPreferredVideoCodecName() const {
-  static constexpr const char* kNames[] = {"VP8", "H264", "VP9", "H265"};
-  const auto codec = static_cast<size_t>(get<int32_t>(eo_video_codec_priority));
-  return kNames[codec < std::size(kNames) ? codec : 0];
+  const char* const name = factsOf(static_cast<VideoCodec>(get<int32_t>(eo_video_codec_priority))).name;
+  return name ? name : factsOf(VideoCodec::vp8).name;
 }
 
 int32_t RTCOption::setCapability(const CameraCapability& wanted) {

@@ -1,7 +1,6 @@
 #include "wyl/wylcommon/values/codecfacts.h"
 
 #include <atomic>
-#include <iterator>
 
 #include "wyl/log/log.h"
 
@@ -10,7 +9,7 @@ namespace {
 
 using qelv::wyl::VideoCodec;
 
-constinit std::atomic<int> payloadTypes[4] = {};  // By codec.
+constinit std::atomic<int> payloadTypes[std::size(kVideoCodecs)] = {};  // By codec.
 
 bool isKnown(VideoCodec codec) { return static_cast<size_t>(codec) < std::size(payloadTypes); }
 

@@ -8,7 +8,6 @@
 #include "rtc_base/strings/string_builder.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
-#include "wyl/wylcommon/text/enumtext.h"
 #include "wyl/wylcommon/text/format.h"
 #include "wyl/wylcommon/values/capabilitytable.h"
 #include "wyl/wylcommon/values/codecfacts.h"
@@ -46,10 +45,8 @@ void setStreamByte(uint32_t& optionset, StreamType stream, uint32_t value) {
 }
 
 /// An engine option can hold any number as the codec to publish; whatever is unknown means VP8.
-uint32_t codecBits(VideoCodec codec) {
-  const auto number = static_cast<uint32_t>(codec);
-  return number <= static_cast<uint32_t>(VideoCodec::h265) ? number : 0;
-}
+uint32_t codecBits(VideoCodec codec) { return rtcimp::factsOf(codec).name ? static_cast<uint32_t>(codec) : 0; }
+static_assert(std::size(rtcimp::kVideoCodecs) <= 4, "A stream's byte has no room for more.");
 
 uint32_t qualityBits(const PublishVideoOptions& options) {
   uint32_t bits = 0;
@@ -86,7 +83,10 @@ std::deque<Candidate> receivableStreams(const PublishVideoOptions& options) {
 
 }  // namespace
 
-std::string toString(VideoCodec codec) { return rtcimp::enumText(codec, {"vp8", "h264", "vp9", "h265"}, "none"); }
+std::string toString(VideoCodec codec) {
+  const char* const word = rtcimp::factsOf(codec).word;
+  return word ? word : "none";
+}
 
 std::string toString(const CameraCapability& capability) {
   char text[49];
@@ -226,10 +226,9 @@ VideoCodec PublishVideoOptions::getStreamCodec(StreamType stream) const {
 }
 
 int PublishVideoOptions::getStreamPayload(StreamType stream) const {
-  static constexpr int kUsualPayloads[] = {127, 124, 125, 119};  // By codec.
   const VideoCodec codec = getStreamCodec(stream);
   const int payload = rtcimp::getPayloadType(codec);
-  return payload != 0 ? payload : kUsualPayloads[static_cast<size_t>(codec)];
+  return payload != 0 ? payload : rtcimp::factsOf(codec).usualPayloadType;
 }
 
 CameraCapability PublishVideoOptions::getStreamCapability(StreamType stream) const {
@@ -285,8 +284,7 @@ bool PublishVideoOptions::isCodecHWSupported(StreamType stream) const {
 }
 
 bool PublishVideoOptions::isCodecSupported(StreamType stream) const {
-  const VideoCodec codec = getStreamCodec(stream);
-  return codec == VideoCodec::vp8 || codec == VideoCodec::h264;
+  return rtcimp::factsOf(getStreamCodec(stream)).isChosen;
 }
 
 }  // namespace qelv::wyl

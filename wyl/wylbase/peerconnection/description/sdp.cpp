@@ -5,7 +5,6 @@
 #include <iterator>
 #include <map>
 #include <memory>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -30,8 +29,6 @@ using qelv::wyl::VideoCodec;
 using webrtc::RtpExtension;
 using webrtc::SessionDescriptionInterface;
 
-constexpr std::string_view kCodecNames[] = {"VP8", "H264", "VP9", "H265"};  // By `VideoCodec`.
-
 // Forward error correction as the kit's servers know it, and the media engine's own, whose place it takes.
 constexpr char kRepair[] = "rsfec";
 constexpr char kInnerRepair[] = "flexfec-03";
@@ -49,13 +46,20 @@ CodecNames& codecNames() {
 
 void learnPayloadTypes(const std::vector<cricket::VideoCodec>& codecs, std::map<int, std::string>& names) {
   for (const cricket::VideoCodec& codec : codecs) names[codec.id] = codec.name;
-  for (size_t i = 0; i < std::size(kCodecNames); ++i) {
-    const auto first = absl::c_find_if(names, [&](const auto& entry) { return entry.second == kCodecNames[i]; });
-    setPayloadType(static_cast<VideoCodec>(i), first == names.end() ? 0 : first->first);
+  for (const VideoCodec codec : kVideoCodecs) {
+    const auto first = absl::c_find_if(names, [&](const auto& entry) { return entry.second == factsOf(codec).name; });
+    setPayloadType(codec, first == names.end() ? 0 : first->first);
   }
 }
 
-bool isMedia(const cricket::VideoCodec& codec) { return absl::c_linear_search(kCodecNames, codec.name); }
+/// Null when the kit has no such codec.
+const VideoCodec* findVideoCodec(const std::string& name) {
+  const auto* const found =
+      absl::c_find_if(kVideoCodecs, [&](VideoCodec codec) { return factsOf(codec).name == name; });
+  return found != std::end(kVideoCodecs) ? found : nullptr;
+}
+
+bool isMedia(const cricket::VideoCodec& codec) { return findVideoCodec(codec.name) != nullptr; }
 bool isMediaOrRepair(const cricket::VideoCodec& codec) { return isMedia(codec) || codec.name == kInnerRepair; }
 
 void keepCodecs(cricket::VideoContentDescription& video, bool (*isKept)(const cricket::VideoCodec&)) {
@@ -123,10 +127,8 @@ VideoCodec getVideoCodecByPayload(int32_t payloadType) {
 
   webrtc::MutexLock lock(&codecNames().lock);
   const auto name = codecNames().names.find(payloadType);
-  if (name != codecNames().names.end()) {
-    const auto known = absl::c_find(kCodecNames, name->second);
-    if (known != std::end(kCodecNames)) return static_cast<VideoCodec>(known - std::begin(kCodecNames));
-  }
+  const VideoCodec* const codec = name != codecNames().names.end() ? findVideoCodec(name->second) : nullptr;
+  if (codec) return *codec;
   WYL_LOG(WARNING) << "Unknow payload using. payloadType = " << payloadType;
   return VideoCodec::vp8;
 }
@@ -157,7 +159,7 @@ void setHeaderExtensionIds(SessionDescriptionInterface& description) {
 }
 
 void setPayloadTypeOfH265(SessionDescriptionInterface& description) {
-  constexpr int kPayloadType = 119;
+  constexpr int kPayloadType = factsOf(VideoCodec::h265).usualPayloadType;
   auto* const video = cricket::GetFirstVideoContentDescription(description.description());
   if (!video) return;
   std::vector<cricket::VideoCodec> codecs = video->codecs();
