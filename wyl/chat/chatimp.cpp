@@ -67,7 +67,7 @@ int ChatImp::send(room_pdu::RoomPduType type, uint32_t toNodeId, const std::stri
   room_pdu::TextMsg body;
   body.set_content(text);
   body.set_timestamp(static_cast<int32_t>(std::time(nullptr)));
-  const int result = room_.SendData(type, toNodeId, body);
+  const int result = room_.say(type, toNodeId, body);
   if (result == WYL_Success) add(conversation, toMessage(body, room_.getSelfUser()));
   return result;
 }

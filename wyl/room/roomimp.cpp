@@ -30,12 +30,6 @@ namespace {
 /// The application data by which a participant is asked to measure how loud everybody is: his id is the value.
 constexpr char kVoiceActivated[] = "voice_activated";
 
-/// Chat and data are news, and no state that the service keeps: whoever gets one twice, hears it twice.
-bool isSaid(room_pdu::RoomPduType type) {
-  return type == room_pdu::PUBLIC_TEXT_MSG || type == room_pdu::PRIVATE_TEXT_MSG || type == room_pdu::PUBLIC_DATA ||
-         type == room_pdu::PRIVATE_DATA;
-}
-
 /// As the service takes users: without blanks around, and never without a name. What their devices do is not for the
 /// application to say.
 User tidied(User user) {
@@ -274,7 +268,7 @@ int RoomImp::sendPublicData(const char* data, uint32_t length) {
     WYL_RETURN_IF_FAILED(InputPointArgValid(data, static_cast<int32_t>(length != 0)));
     room_pdu::DATA message;
     message.set_content(data, length);
-    return SendData(room_pdu::PUBLIC_DATA, kServer, message);
+    return say(room_pdu::PUBLIC_DATA, kServer, message);
   });
 }
 
@@ -286,7 +280,7 @@ int RoomImp::sendPrivateData(const char* data, uint32_t length, const std::strin
     if (user.userId.empty()) return WYL_Error_Not_Found;
     room_pdu::DATA message;
     message.set_content(data, length);
-    return SendData(room_pdu::PRIVATE_DATA, user.nodeId, message);
+    return say(room_pdu::PRIVATE_DATA, user.nodeId, message);
   });
 }
 
@@ -365,15 +359,15 @@ bool RoomImp::isOf(const std::string& roomId, const std::string& userId) const {
   return roomId == roomId_ && (userId.empty() || userId == userId_);
 }
 
-int RoomImp::SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) {
-  return entry_.send(packed(type, toNodeId, body));
+int RoomImp::say(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) {
+  std::string packet = packed(type, toNodeId, body);
+  addNumber(&packet, ++lastPacket_);
+  return entry_.send(std::move(packet));
 }
 
-std::string RoomImp::packed(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) {
-  std::string packet =
-      packPacket(type, static_cast<int32_t>(getSelfUser().nodeId), static_cast<int32_t>(toNodeId), toBytes(body));
-  if (isSaid(type)) addNumber(&packet, ++lastPacket_);
-  return packet;
+std::string RoomImp::packed(room_pdu::RoomPduType type, uint32_t toNodeId,
+                            const google::protobuf::MessageLite& body) const {
+  return packPacket(type, static_cast<int32_t>(getSelfUser().nodeId), static_cast<int32_t>(toNodeId), toBytes(body));
 }
 
 OptionValue RoomImp::roomOption(qelv::wyl::RoomOption option) const { return options_.value(option); }

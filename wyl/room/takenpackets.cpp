@@ -8,7 +8,6 @@ constexpr size_t kMost = 10'000;
 }  // namespace
 
 bool TakenPackets::add(const room_pdu::Packet& packet) {
-  if (packet.type() == room_pdu::UPDATE_ANNOTATION_MSG) return true;
   const Packet next = {packet.src(), numberOf(packet)};
   if (next.second == 0) return true;
   if (!known_.insert(next).second) return false;

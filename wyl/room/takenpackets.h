@@ -14,9 +14,7 @@ namespace rtcimp {
 /// when the service has only stood still meanwhile.
 class TakenPackets {
  public:
-  /// False for one that came before. Those without a number always count as new, and what is drawn on whiteboards: who
-  /// comes late gets that from the service, which may have kept the first copy of a removal and the second one of what
-  /// was removed.
+  /// False for one that came before. Those without a number are no news, and always taken.
   bool add(const room_pdu::Packet& packet);
 
   void clear();
