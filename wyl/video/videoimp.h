@@ -136,12 +136,6 @@ class VideoImp final : public RoomModuleInternal<qelv::wyl::VideoAndroid>,
   // VideoContext::Application
   void onCameraStatusNotify(qelv::wyl::DeviceStatus status, const std::string& deviceId) override;
   void onCameraDataNotify(int level, const std::string& description, const std::string& deviceId) override;
-  void onPublishCameraNotify(const Camera& camera) override;
-  void onUnpublishCameraNotify(const Camera& camera) override;
-  void onSubscribeResult(int result, const std::string& deviceId) override;
-  void onUnsubscribeResult(int result, const std::string& deviceId) override;
-  void onPublishLocalResult(int result, const std::string& deviceId) override;
-  void onUnpublishLocalResult(int result, const std::string& deviceId) override;
   void onCapability(const std::string& deviceId, const CameraCapability& capability) override;
 
   // ConnectionVideoSink
