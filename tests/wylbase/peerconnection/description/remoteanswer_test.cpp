@@ -200,7 +200,7 @@ TEST_F(RemoteAnswerTest, SendsTheLayersThatWereAddedToTheOffer) {
 
 TEST(StreamLinesTest, HoldAllThatOtherClientsRead) {
   cricket::StreamParams stream;
-  stream.id = "alice-camera_main";
+  stream.id = "alice camera_main";  // The media engine would not read the blank.
   stream.cname = "x7Jq";
   stream.set_stream_ids({"alice"});
   stream.ssrcs = {1000, 1001};
@@ -209,13 +209,13 @@ TEST(StreamLinesTest, HoldAllThatOtherClientsRead) {
   EXPECT_EQ(rtcimp::writeStreamLines(stream),
             "a=ssrc-group:FID 1000 1001\r\n"
             "a=ssrc:1000 cname:x7Jq\r\n"
-            "a=ssrc:1000 msid:alice alice-camera_main\r\n"
+            "a=ssrc:1000 msid:alice alice_camera_main\r\n"
             "a=ssrc:1000 mslabel:alice\r\n"
-            "a=ssrc:1000 label:alice-camera_main\r\n"
+            "a=ssrc:1000 label:alice_camera_main\r\n"
             "a=ssrc:1001 cname:x7Jq\r\n"
-            "a=ssrc:1001 msid:alice alice-camera_main\r\n"
+            "a=ssrc:1001 msid:alice alice_camera_main\r\n"
             "a=ssrc:1001 mslabel:alice\r\n"
-            "a=ssrc:1001 label:alice-camera_main\r\n");
+            "a=ssrc:1001 label:alice_camera_main\r\n");
 }
 
 TEST_F(RemoteAnswerTest, MediaThatTheAnswerLacksJoinTheOthers) {

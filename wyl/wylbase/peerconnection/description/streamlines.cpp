@@ -24,6 +24,12 @@ bool isReceivable(const cricket::StreamParams& stream, cricket::MediaType type) 
   return isComplete && absl::c_all_of(sentAgain, [&](uint32_t ssrc) { return stream.has_ssrc(ssrc); });
 }
 
+/// The media engine reads no names with blanks, and receivers have others for the stream.
+std::string asOneWord(std::string name) {
+  absl::c_replace(name, ' ', '_');
+  return name;
+}
+
 }  // namespace
 
 bool isLoggable(const cricket::StreamParams& stream) {
@@ -45,13 +51,13 @@ std::string writeStreamLines(const cricket::StreamParams& stream) {
     for (const uint32_t ssrc : group.ssrcs) absl::StrAppend(&lines, " ", ssrc);
     lines += "\r\n";
   }
-  const std::string streamId = stream.first_stream_id();
+  const std::string streamId = asOneWord(stream.first_stream_id()), trackId = asOneWord(stream.id);
   for (const uint32_t ssrc : stream.ssrcs) {
     const std::string start = absl::StrCat("a=ssrc:", ssrc, " ");
     absl::StrAppend(&lines, start, "cname:", stream.cname, "\r\n");
-    absl::StrAppend(&lines, start, "msid:", streamId, " ", stream.id, "\r\n");
+    absl::StrAppend(&lines, start, "msid:", streamId, " ", trackId, "\r\n");
     absl::StrAppend(&lines, start, "mslabel:", streamId, "\r\n");
-    absl::StrAppend(&lines, start, "label:", stream.id, "\r\n");
+    absl::StrAppend(&lines, start, "label:", trackId, "\r\n");
   }
   return lines;
 }
