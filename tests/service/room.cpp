@@ -157,6 +157,10 @@ void Room::ignoreMedia(bool ignored) {
   loop_.run([&] { ignoresMedia_ = ignored; });
 }
 
+void Room::confuseMedia(bool confused) {
+  loop_.run([&] { confusesMedia_ = confused; });
+}
+
 void Room::send(const room_pdu::Packet& pdu) {
   loop_.run([&] { sendToAll(pdu); });
 }
@@ -401,7 +405,7 @@ void Room::onPublish(const User& sender, const room_pdu::Packet& pdu) {
   reply.set_id(request.id());
   reply.set_result(result);
   reply.set_description(result ? "refused" : "");
-  sender.session->send(makePdu(room_pdu::PUB_ROOM_RESOURCE_MSG_REP, reply));
+  answerAboutMedia(sender, makePdu(room_pdu::PUB_ROOM_RESOURCE_MSG_REP, reply));
   tell(sender.info.user_id() + (result ? " may not publish " : " publishes ") + info.resource_id());
   if (result != 0) return;
 
@@ -430,9 +434,19 @@ void Room::onSubscribe(const User& sender, const room_pdu::Packet& pdu) {
   room_pdu::SubRoomResourceMsgRep reply;
   reply.set_id(request.id());
   reply.set_result(result);
-  sender.session->send(makePdu(room_pdu::SUB_ROOM_RESOURCE_MSG_REP, reply));
+  answerAboutMedia(sender, makePdu(room_pdu::SUB_ROOM_RESOURCE_MSG_REP, reply));
   tell(sender.info.user_id() + (result ? " may not watch " : " watches ") + request.info().resource_id());
   if (result == 0) tellOwner(request.info());
+}
+
+void Room::answerAboutMedia(const User& sender, const room_pdu::Packet& answer) {
+  if (!confusesMedia_) return sender.session->send(answer);
+  for (int times = 2; times > 0; --times) {
+    lastDelay_ = (lastDelay_ + 370) % 1000;
+    loop_.after(std::chrono::milliseconds(lastDelay_), [client = std::weak_ptr(sender.session), answer] {
+      if (const auto session = client.lock()) session->send(answer);
+    });
+  }
 }
 
 void Room::onUnsubscribe(const User& sender, const room_pdu::Packet& pdu) {

@@ -43,6 +43,8 @@ class Room {
   void refuseMedia(int result);
   /// Such requests that come meanwhile are never answered, and have no effect.
   void ignoreMedia(bool ignored);
+  /// Answers them late, in another order, and twice.
+  void confuseMedia(bool confused);
 
   /// As `RoomServer::send`, to those who are here.
   void send(const room_pdu::Packet& pdu);
@@ -101,6 +103,7 @@ class Room {
   void sendToOthers(const User& sender, const room_pdu::Packet& pdu);
   void sendToOne(const User& sender, const room_pdu::Packet& pdu);
 
+  void answerAboutMedia(const User& sender, const room_pdu::Packet& answer);
   /// Tells the owner of a picture which sizes somebody gets: the others need not be sent. Of a single size, tells how
   /// large it should be.
   void tellOwner(const room_pdu::RoomResourceInfo& sameDevice);
@@ -129,6 +132,8 @@ class Room {
   bool hasParity_ = true;
   int mediaRefusal_ = 0;
   bool ignoresMedia_ = false;
+  bool confusesMedia_ = false;
+  int lastDelay_ = 0;  // Of a confused answer.
 
   std::map<int, User> users_;  // By node id.
   std::map<std::string, std::string> data_;

@@ -2,28 +2,25 @@
 #define TESTS_STORM_PERSON_H_
 
 #include <atomic>
-#include <condition_variable>
 #include <functional>
 #include <future>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
-#include <thread>
 #include <utility>
 #include <vector>
 
-#include "tests/storm/dice.h"
+#include "tests/storm/steps.h"
 #include "tests/storm/story.h"
 #include "tests/storm/view.h"
 #include "wyl/devicemanager.h"
-#include "wyl/imannotationinternal.h"
 #include "wyl/imaudio.h"
 #include "wyl/imchat.h"
 #include "wyl/imscreen.h"
 #include "wyl/imusermanager.h"
 #include "wyl/imvideo.h"
-#include "wyl/imwhiteboard.h"
 #include "wyl/iroom.h"
 
 namespace wyltest {
@@ -35,31 +32,55 @@ inline std::string annotationIdOf(const std::string& json) {
   return json.substr(start, json.find('"', start) - start);
 }
 
-/// An application that does whatever comes to its mind, on a thread of its own and from within callbacks.
+/// Honest people need not agree on what others pretend.
+inline bool isHonest(const std::string& userId) { return userId.starts_with("user"); }
+
+/// The camera by which others know this one.
+inline std::string ownCameraOf(const std::string& userId) { return "the wall of " + userId; }
+
+/// An application that does whatever comes to its mind, also from within callbacks. What that may be is in ideas.cpp.
 class Person final : private qelv::wyl::IRoom::IListener,
                      private qelv::wyl::IMUserManager::IListener,
                      private qelv::wyl::IMChat::IListener,
                      private qelv::wyl::IMAudio::IListener,
                      private qelv::wyl::IMVideo::IListener {
  public:
-  /// Begins at once. Who meddles also asks others to open and close their devices.
-  Person(std::string userId, uint64_t seed, bool meddles, Story& story);
-  /// After `calmDown`.
+  /// `hasPuppeteers`: others may open and close this one's devices.
+  Person(std::string userId, bool hasPuppeteers, Story& story);
   ~Person() override;
 
   const std::string& userId() const { return self_.userId; }
+  qelv::wyl::IRoom* room() const { return room_; }
 
+  void act(const Step& step);
+  /// The next callback does it, unless another step comes before.
+  void actInCallback(const Step& step);
   /// Has no more ideas.
   void calmDown();
 
-  // In the calm.
+  // For ideas.
 
-  /// Returns when the person is in the room.
-  void enter();
-  /// Returns when a camera and a screen of this person are published.
-  void show();
-  /// Returns when there are pictures of everything that the others publish.
-  void seeAll();
+  /// Calls the kit, and tells what it answers.
+  template <typename Call>
+  int call(const std::string& what, const Call& call) {
+    const int result = story_.call(userId(), what, call);
+    story_.tell(userId(), (isInCallback() ? "  in a callback: " : "") + what + " " + std::to_string(result));
+    return result;
+  }
+  /// A call that is followed by a callback, whose name that is, if it returns 0.
+  int expectResult(const std::string& what, const std::function<int()>& call);
+
+  int join();
+  int joinAgain();
+  void leave();
+  /// Releases the room, from within a callback if one comes in time, and obtains another one.
+  void startAnew(std::chrono::milliseconds patience);
+
+  /// What changes where this person is needs to be alone. A callback does without rather than wait.
+  std::unique_lock<std::mutex> turn();
+
+  // For promises. See personincalm.cpp.
+
   /// By owner and device.
   using Videos = std::set<std::pair<std::string, std::string>>;
   /// What the room server knows.
@@ -68,68 +89,30 @@ class Person final : private qelv::wyl::IRoom::IListener,
     std::set<std::string> speakers;  ///< Whose microphone is published.
     Videos videos;                   ///< Published cameras and screens.
   };
+
+  /// These do something about it, and say what is still missing.
+  std::string isInside();
+  std::string isSeenAndHeard();
+
+  /// What others can do to each other: who is there by which name, and what he shows and says.
+  std::string view();
+  /// How this person's view differs from the truth; empty when it does not.
+  std::string misses(const Truth& truth);
+  /// Accepted calls that have no result yet.
+  std::string awaits();
   /// What is drawn on each whiteboard, in its order.
   std::map<std::string, std::vector<std::string>> drawings();
-  /// How this person's view differs from that; empty when it does not.
-  std::string misses(const Truth& truth);
+  /// Looks at everything that the others publish.
+  void seeAll();
 
  private:
-  struct Idea {
-    const char* name;
-    int (Person::*act)(Dice& dice);
-    int chance;  ///< Beside those of the others.
-  };
-  static const std::vector<Idea> kBigIdeas;    ///< Change where the person is: one at a time.
-  static const std::vector<Idea> kSmallIdeas;  ///< May come at any time.
-
-  void live();
-  void act(const std::vector<Idea>& ideas, Dice& dice);
-  bool isOnOwnThread(const Dice& dice) const { return &dice == &dice_; }
-
-  int join(Dice& dice);
-  int joinAgain(Dice& dice);
-  int reconnect(Dice& dice);
-  int leave(Dice& dice);
-  int startAnew(Dice& dice);
-  int openMicrophone(Dice& dice);
-  int closeMicrophone(Dice& dice);
-  int publishCamera(Dice& dice);
-  int unpublishCamera(Dice& dice);
-  int shareScreen(Dice& dice);
-  int unshareScreen(Dice& dice);
-  int watch(Dice& dice);
-  int lookAway(Dice& dice);
-  int watchScreen(Dice& dice);
-  int lookAwayFromScreen(Dice& dice);
-
-  int speak(Dice& dice);
-  int whisper(Dice& dice);
-  int rename(Dice& dice);
-  int changeData(Dice& dice);
-  int lookAround(Dice& dice);
-  int remove(Dice& dice);
-  int mute(Dice& dice);
-  int unmute(Dice& dice);
-  int switchCamera(Dice& dice);
-  int meddle(Dice& dice);
-  int makeBoard(Dice& dice);
-  int draw(Dice& dice);
-  int erase(Dice& dice);
-  int undo(Dice& dice);
-  int redo(Dice& dice);
-  int wipe(Dice& dice);
+  static bool& isInCallback();
 
   template <typename Call>
   int enterWith(const char* what, const Call& call);
-  /// A call that is followed by a callback if it returns 0.
-  int expectResult(const char* what, const std::function<int()>& call);
   void takeResult(const char* what, int result);
   /// What is published, as this person sees it.
   Videos videos();
-  qelv::wyl::Camera anyOwnCamera(Dice& dice);
-  std::string anyBoard(Dice& dice);
-  qelv::wyl::IMAnnotationInternal& pen() { return *qelv::wyl::IMAnnotationInternal::getAnnotationInternal(room_); }
-  static std::string anybody(Dice& dice);
   void listen();
 
   /// A new stay begins with the next join, and nothing of the old one may come any more.
@@ -145,9 +128,6 @@ class Person final : private qelv::wyl::IRoom::IListener,
   void onAppDataNotify(const std::string&, const std::string&) override { onCallback(); }
   void onRoomStatusNotify(qelv::wyl::RoomStatus) override { onCallback(); }
   void onConnectionStatus(qelv::wyl::ConnectionStatus status) override;
-  void onOutgoingInviteStatusNotify(qelv::wyl::OutgoingInviteType, const std::string&, const std::string&, int32_t,
-                                    const std::string&) override {}
-  void onStreamKeepAliveTimeoutNotify(const std::string&, const std::string&, int, const std::string&, int) override {}
 
   // IMUserManager::IListener
   void onUserJoinNotify(const qelv::wyl::User& user) override;
@@ -196,30 +176,29 @@ class Person final : private qelv::wyl::IRoom::IListener,
   };
 
   const qelv::wyl::User self_;
-  const bool meddles_;
+  const bool hasPuppeteers_;
   Story& story_;
   ScreenListener screenListener_{*this};
 
+  ColouredCamera camera_{colourOf(self_.userId)};
   qelv::wyl::MultiDeviceManager* const devices_ = qelv::wyl::MultiDeviceManager::Create();
   std::atomic<qelv::wyl::IRoom*> room_{nullptr};
-  std::mutex bigIdea_;                                 // Held for one; a callback does without rather than wait.
-  std::atomic<std::promise<void>*> release_{nullptr};  // The own thread wants a callback to release the room.
+  std::mutex turn_;
+  std::atomic<std::promise<void>*> release_{nullptr};  // A callback shall release the room.
 
   enum class Place { outside, entering, inside, lost };
 
   std::mutex lock_;
-  std::condition_variable news_;
+  std::optional<Step> stepInCallback_;
   int stay_ = 0;  // Its number.
   Place place_ = Place::outside;
   int joins_ = 0;                        // Calls in this stay that may have a result yet.
   std::map<std::string, int> expected_;  // Results that are still to come.
   std::set<std::string> present_;        // As the callbacks tell it.
-
-  std::atomic<bool> isCalm_{false};
-  Dice callbackDice_;
-  Dice dice_;
-  std::thread thread_;
 };
+
+/// What may come to somebody's mind.
+extern const Ideas<Person> kPersonIdeas;
 
 }  // namespace wyltest
 

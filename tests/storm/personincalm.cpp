@@ -1,18 +1,20 @@
-#include "tests/storm/person.h"
-
 #include <algorithm>
 #include <chrono>
 
+#include "tests/storm/person.h"
 #include "wyl/icameradevice.h"
+#include "wyl/imannotationinternal.h"
+#include "wyl/imwhiteboard.h"
 #include "wyl/resultcode.h"
 
-// What a person does in the calm after a storm.
+// What a person does and sees in the calm after a storm.
 
 namespace wyltest {
 namespace {
 
 using namespace std::chrono_literals;
 using qelv::wyl::Camera;
+using qelv::wyl::IMAnnotationInternal;
 using qelv::wyl::IMAudio;
 using qelv::wyl::IMScreen;
 using qelv::wyl::IMUserManager;
@@ -20,8 +22,7 @@ using qelv::wyl::IMVideo;
 using qelv::wyl::ScreenWindow;
 using qelv::wyl::User;
 
-constexpr auto kLongestWayBack = 60s;
-constexpr auto kLongestWait = 60s;  // For pictures.
+bool isPretender(const std::string& userId) { return !isHonest(userId); }
 
 std::string listOf(const std::set<std::string>& names) {
   std::string list;
@@ -37,89 +38,62 @@ std::string listOf(const Person::Videos& devices) {
 
 }  // namespace
 
-void Person::enter() {
-  const auto end = std::chrono::steady_clock::now() + kLongestWayBack;
+std::string Person::isInside() {
   std::unique_lock lock(lock_);
-  while (place_ != Place::inside || !room_.load()->isWorking()) {
-    if (place_ == Place::outside || place_ == Place::lost) {
-      lock.unlock();
-      leave(dice_);
-      if (const int result = join(dice_)) story_.fault(userId(), "cannot join: " + std::to_string(result));
-      lock.lock();
-    }
-    news_.wait_for(lock, 100ms);
-    if (std::chrono::steady_clock::now() > end) story_.fault(userId(), "does not get back into the room");
+  if (place_ == Place::inside && room()->isWorking()) return "";
+  if (place_ == Place::outside || place_ == Place::lost) {
+    lock.unlock();
+    leave();
+    join();
   }
+  return userId() + " is on the way";
 }
 
-Person::Videos Person::videos() {
-  Videos found;
-  std::vector<Camera> cameras;
-  IMVideo::getVideo(room_)->getPublishedCameras(cameras);
-  for (const Camera& camera : cameras) found.emplace(IMVideo::getVideo(room_)->getOwnerId(camera.id), camera.id);
-  std::vector<ScreenWindow> screens;
-  IMScreen::getScreen(room_)->getPublishedScreens(screens);
-  for (const ScreenWindow& screen : screens)
-    found.emplace(IMScreen::getScreen(room_)->getOwnerId(screen.id), screen.id);
-  return found;
-}
-
-std::map<std::string, std::vector<std::string>> Person::drawings() {
-  std::map<std::string, std::vector<std::string>> found;
-  std::vector<qelv::wyl::Whiteboard> boards;
-  qelv::wyl::IMWhiteboard::getWhiteboard(room_)->getBoardList(boards);
-  for (const qelv::wyl::Whiteboard& board : boards) {
-    std::vector<std::string> drawn;
-    pen().getAnnotationList(board.boardId, drawn);
-    for (const std::string& json : drawn) found[board.boardId].push_back(annotationIdOf(json));
+std::string Person::isSeenAndHeard() {
+  IMAudio& audio = *IMAudio::getAudio(room());
+  if (!audio.isAudioPublished(userId())) {
+    expectResult("openMicrophone", [&] { return audio.openMicrophone(); });
+    return userId() + " is not heard";
   }
-  return found;
-}
-
-void Person::show() {
-  const auto end = std::chrono::steady_clock::now() + kLongestWait;
-  const auto publish = [&](Idea idea, const auto& isThere) {
-    while (!isThere()) {
-      if (std::chrono::steady_clock::now() > end) story_.fault(userId(), std::string("cannot ") + idea.name);
-      (this->*idea.act)(dice_);
-      std::this_thread::sleep_for(100ms);
-    }
-  };
-  publish({"publishCamera", &Person::publishCamera, 1}, [this] {
-    std::vector<Camera> own;
-    IMVideo::getVideo(room_)->getCameraDevice()->getLocalCameras(own);
-    return std::any_of(own.begin(), own.end(),
-                       [this](const Camera& camera) { return IMVideo::getVideo(room_)->isCameraPublished(camera.id); });
-  });
-  publish({"shareScreen", &Person::shareScreen, 1}, [this] {
-    std::vector<ScreenWindow> shared;
-    IMScreen::getScreen(room_)->getPublishedScreens(shared);
-    return std::any_of(shared.begin(), shared.end(), [this](const ScreenWindow& screen) {
-      return IMScreen::getScreen(room_)->isSelfDevice(screen.id);
-    });
-  });
+  IMVideo& video = *IMVideo::getVideo(room());
+  Camera camera;
+  camera.id = ownCameraOf(userId());
+  if (!video.isCameraPublished(camera.id)) {
+    expectResult("publishCamera", [&] { return video.publishLocalCamera(camera, camera_.capturer); });
+    return userId() + " shows no camera";
+  }
+  IMScreen& screen = *IMScreen::getScreen(room());
+  std::vector<ScreenWindow> shared, screens;
+  screen.getPublishedScreens(shared);
+  if (std::ranges::any_of(shared, [&](const ScreenWindow& each) { return screen.isSelfDevice(each.id); })) return "";
+  screen.getScreenWindows(screens);
+  if (screens.empty()) return userId() + " has no screen";
+  expectResult("shareScreen", [&] { return screen.publishScreen(screens.front()); });
+  return userId() + " shows no screen";
 }
 
 void Person::seeAll() {
   const auto see = [&](auto& module, const std::string& id, const auto& isWatched, const char* watch,
                        const char* lookAway) {
-    if (module.isSelfDevice(id)) return;
-    const auto end = std::chrono::steady_clock::now() + kLongestWait;
+    if (module.isSelfDevice(id) || !isHonest(module.getOwnerId(id))) return;
+    View view;
     bool isAttached = false;
-    for (View view; !view.hasPicture(); std::this_thread::sleep_for(50ms)) {
-      if (std::chrono::steady_clock::now() > end) story_.fault(userId(), "has no picture of " + id);
+    story_.hold("everybody sees what others show", 60s, [&] {
       // On a crowded machine connections get lost in the calm, too, and the room refuses meanwhile.
       if (!isAttached) isAttached = module.attachRender(id, &view) == WYL_Success;
       if (!isWatched(id)) expectResult(watch, [&] { return module.subscribe(id); });
-    }
+      const std::string owner = module.getOwnerId(id);
+      const bool isSeen = id == ownCameraOf(owner) ? view.shows(colourOf(owner)) : view.hasPicture();
+      return isSeen ? "" : userId() + " does not see " + id;
+    });
     expectResult(lookAway, [&] { return module.unsubscribe(id); });  // One after the other is work enough.
   };
-  IMVideo& video = *IMVideo::getVideo(room_);
+  IMVideo& video = *IMVideo::getVideo(room());
   std::vector<Camera> cameras;
   video.getPublishedCameras(cameras);
   const auto isCameraWatched = [&](const std::string& id) { return video.isCameraSubscribed(id); };
   for (const Camera& camera : cameras) see(video, camera.id, isCameraWatched, "watch", "lookAway");
-  IMScreen& screen = *IMScreen::getScreen(room_);
+  IMScreen& screen = *IMScreen::getScreen(room());
   std::vector<ScreenWindow> screens;
   screen.getPublishedScreens(screens);
   const auto isScreenWatched = [&](const std::string& id) { return screen.isScreenSubscribed(id); };
@@ -128,36 +102,89 @@ void Person::seeAll() {
   }
 }
 
+std::string Person::view() {
+  IMUserManager& users = *IMUserManager::getUserManager(room());
+  uint32_t count = 100;
+  std::vector<User> found = {users.getSelfUser()};
+  users.getParticipants(0, count, found);
+  std::string view = room()->isWorking() ? "inside" : "outside";
+  for (const User& user : found) {
+    if (!isHonest(user.userId)) continue;
+    const bool isSelf = user.userId == userId();
+    IMAudio& audio = *IMAudio::getAudio(room());
+    const auto voice = isSelf ? audio.getMicrophoneStatus() : audio.getRemoteMicrophoneStatus(user.userId);
+    view += "; " + user.userId + " as " + user.userName + ", voice " + toString(voice);
+  }
+  return view + ";" + listOf(videos());
+}
+
 std::string Person::misses(const Truth& truth) {
-  if (!truth.users.contains(userId())) return "is not in the room";
+  if (!truth.users.contains(userId())) return userId() + " is not in the room";
   uint32_t count = 100;
   std::vector<User> found;
-  IMUserManager::getUserManager(room_)->getParticipants(0, count, found);
+  IMUserManager::getUserManager(room())->getParticipants(0, count, found);
   std::set<std::string> seen;
   for (const User& user : found) seen.insert(user.userId);
+  std::erase_if(seen, isPretender);
   std::set<std::string> others = truth.users;
   others.erase(userId());
-  if (seen != others) return "the others are" + listOf(others) + ", and it sees" + listOf(seen);
+  if (seen != others) return "beside " + userId() + " are" + listOf(others) + ", and it sees" + listOf(seen);
 
   std::vector<std::string> heard;
-  IMAudio::getAudio(room_)->getPubAudioUsers(heard);
-  IMAudio::getAudio(room_)->getSubAudioUsers(heard);
-  const std::set<std::string> speakers(heard.begin(), heard.end());
-  if (speakers != truth.speakers) return "speaking are" + listOf(truth.speakers) + ", and heard" + listOf(speakers);
+  IMAudio::getAudio(room())->getPubAudioUsers(heard);
+  IMAudio::getAudio(room())->getSubAudioUsers(heard);
+  std::set<std::string> speakers(heard.begin(), heard.end());
+  std::erase_if(speakers, isPretender);
+  if (speakers != truth.speakers) {
+    return "speaking are" + listOf(truth.speakers) + ", and " + userId() + " hears" + listOf(speakers);
+  }
 
   Videos published = truth.videos, known = videos();
   // The room may know an own camera by the id of another one, from which it has taken over.
   const auto isOwn = [this](const auto& video) { return video.first == userId(); };
   if (std::erase_if(published, isOwn) != std::erase_if(known, isOwn) || known != published) {
-    return "the videos are" + listOf(truth.videos) + ", and it sees" + listOf(videos());
+    return "the videos are" + listOf(truth.videos) + ", and " + userId() + " sees" + listOf(videos());
   }
 
   const std::lock_guard lock(lock_);
-  if (present_ != others) return "the others are" + listOf(others) + ", and the callbacks told of" + listOf(present_);
+  std::set<std::string> told = present_;
+  std::erase_if(told, isPretender);
+  return told == others ? "" : "beside " + userId() + " are" + listOf(others) + ", and it was told of" + listOf(told);
+}
+
+std::string Person::awaits() {
+  const std::lock_guard lock(lock_);
   for (const auto& [what, missing] : expected_) {
-    if (missing > 0) return std::to_string(missing) + " results are missing for " + what;
+    if (missing > 0) return userId() + " waits for " + std::to_string(missing) + " of " + what;
   }
   return "";
+}
+
+Person::Videos Person::videos() {
+  Videos found;
+  std::vector<Camera> cameras;
+  IMVideo::getVideo(room())->getPublishedCameras(cameras);
+  for (const Camera& camera : cameras) found.emplace(IMVideo::getVideo(room())->getOwnerId(camera.id), camera.id);
+  std::vector<ScreenWindow> screens;
+  IMScreen::getScreen(room())->getPublishedScreens(screens);
+  for (const ScreenWindow& screen : screens) {
+    found.emplace(IMScreen::getScreen(room())->getOwnerId(screen.id), screen.id);
+  }
+  std::erase_if(found, [](const auto& video) { return !isHonest(video.first); });
+  return found;
+}
+
+std::map<std::string, std::vector<std::string>> Person::drawings() {
+  std::map<std::string, std::vector<std::string>> found;
+  std::vector<qelv::wyl::Whiteboard> boards;
+  qelv::wyl::IMWhiteboard::getWhiteboard(room())->getBoardList(boards);
+  for (const qelv::wyl::Whiteboard& board : boards) {
+    if (!isHonest(board.ownerId)) continue;
+    std::vector<std::string> drawn;
+    IMAnnotationInternal::getAnnotationInternal(room())->getAnnotationList(board.boardId, drawn);
+    for (const std::string& json : drawn) found[board.boardId].push_back(annotationIdOf(json));
+  }
+  return found;
 }
 
 }  // namespace wyltest

@@ -1,21 +1,32 @@
 // Several people do at random what an application can do, while the service is cut off, freezes, refuses and restarts.
-// No call may take long, every call that is accepted has one result, and in the end all agree on who is there, what
-// everybody publishes and what is drawn, and see it.
+// At each rest and at the end, promises must hold. When one is broken, this says which, and the shortest list of steps
+// that still breaks it.
 //
-//   storm [--seconds N] [--seed N] [--log FILE] [SEED_FILE...]
+//   storm [--seconds N] [--seed N] [--log FILE] [KNOWN...]   New storms, after those of the files.
+//   storm --play FILE                                       One storm in this process, for a debugger.
 //
-// The seeds in the files come first: they have found something before.
+// A file holds the number of a storm, or a list of steps. Lists last: numbers mean something else as soon as somebody
+// has a new idea.
+//
+// To add something that people do: a function in ideas.cpp, and its row in the table there. The same for what happens
+// to the service, in troubles.cpp. What must hold is in `Scene::rest`.
 
 #include <getopt.h>
+#include <malloc.h>
+#include <sanitizer/allocator_interface.h>
 
+#include <chrono>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <iterator>
 #include <memory>
-#include <random>
+#include <sstream>
+#include <string>
 
-#include "tests/storm/person.h"
-#include "tests/storm/weather.h"
+#include "tests/storm/scene.h"
+#include "tests/storm/trials.h"
 #include "tests/support/pretendeddevices.h"
 #include "tests/support/xserver.h"
 #include "wyl/iwylengine.h"
@@ -23,106 +34,107 @@
 namespace wyltest {
 namespace {
 
-using namespace std::chrono_literals;
-using qelv::wyl::IWYLEngine;
 using Clock = std::chrono::steady_clock;
 
-constexpr int kPeople = 4;
-constexpr auto kLongestStorm = 10s;
-constexpr auto kTimeToAgree = 30s;
+constexpr size_t kSomeBytes = 4 << 20;  // For what is kept once more.
 
-struct Login : IWYLEngine::IListener {
-  void onInitResult(int result) override { outcome.set_value(result); }
-  std::promise<int> outcome;
+/// Many in a day, and every day others.
+uint64_t firstSeedOfToday() {
+  return 100'000 * std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now()).time_since_epoch().count();
+}
+
+Steps read(const std::string& file) {
+  std::ifstream in(file);
+  if (!in) throw std::runtime_error("cannot read " + file);
+  Steps steps;
+  for (std::string line; std::getline(in, line);) {
+    std::istringstream words(line);
+    if (Step step; words >> step) {
+      steps.push_back(step);
+    } else if (!line.empty()) {
+      return stepsOf(std::stoull(line));
+    }
+  }
+  return steps;
+}
+
+/// For this process and those that it starts, which may end without tidying up.
+struct Equipment {
+  const PretendedDevices devices;
+  const XServer display{"320x240"};
 };
 
-Person::Truth truthOf(const Room& room) {
-  Person::Truth truth;
-  std::map<int, std::string> userIds;
-  for (const auto& [userId, user] : room.users()) {
-    truth.users.insert(userId);
-    userIds[user.node_id()] = userId;
-  }
-  for (const room_pdu::RoomResourceInfo& published : room.publications()) {
-    if (published.stream().type() == room_pdu::audio) truth.speakers.insert(userIds[published.owner_id()]);
-    if (published.stream().type() != room_pdu::audio) {
-      truth.videos.emplace(userIds[published.owner_id()], published.resource_id());
-    }
-  }
-  return truth;
+struct Belongings {
+  ptrdiff_t descriptors;
+  size_t bytes;
+};
+
+Belongings belongings() {
+  const std::filesystem::directory_iterator descriptors("/proc/self/fd");
+#if __has_feature(address_sanitizer)
+  return {std::distance(begin(descriptors), end(descriptors)), __sanitizer_get_current_allocated_bytes()};
+#else
+  const struct mallinfo2 heap = mallinfo2();
+  return {std::distance(begin(descriptors), end(descriptors)), heap.uordblks + heap.hblkhd};
+#endif
 }
 
-/// Without `haveDrawings` the service has lost some, and so may have those who drew them: who releases a room forgets
-/// it.
-void agree(const Room& room, std::vector<std::unique_ptr<Person>>& people, bool haveDrawings, Story& story) {
-  for (const auto& person : people) person->enter();
-  for (const auto& person : people) person->show();
-  const auto end = Clock::now() + kTimeToAgree;
-  for (const auto& person : people) {
-    for (std::string missed; !(missed = person->misses(truthOf(room))).empty();) {
-      if (Clock::now() > end) story.fault(person->userId(), missed);
-      std::this_thread::sleep_for(20ms);
-    }
+void play(const Steps& steps) {
+  Story story;
+  Scene({}, story).play();  // What is made once is there to stay.
+  const Belongings before = belongings();
+  Scene(steps, story).play();
+  const Belongings after = belongings();
+  if (after.descriptors > before.descriptors) {
+    story.fault("no descriptor is left over", std::to_string(after.descriptors - before.descriptors));
   }
-  for (const auto& person : people) {
-    while (haveDrawings && person->drawings() != people.front()->drawings()) {
-      if (Clock::now() > end) story.fault(person->userId(), "sees other drawings than " + people.front()->userId());
-      std::this_thread::sleep_for(20ms);
-    }
+  if (after.bytes > before.bytes + kSomeBytes) {
+    story.fault("all memory comes back", "but for " + std::to_string(after.bytes - before.bytes) + " bytes");
   }
-  for (const auto& person : people) person->seeAll();
 }
 
-void storm(uint64_t seed, Clock::duration length) {
-  Story story(seed);
-  StandInService service({.pingTimeout = 2000ms, .pingInterval = 300ms, .grace = 3000ms});
-  Login login;
-  IWYLEngine::Instance()->init(&login, service.url(), "demo", "demo-secret");
-  if (login.outcome.get_future().get() != 0) story.fault("storm", "cannot log in");
-  {
-    Weather weather(service, seed, story);
-    std::vector<std::unique_ptr<Person>> people;
-    for (int i = 0; i < kPeople; ++i) {
-      people.push_back(
-          std::make_unique<Person>("user" + std::to_string(i), seed + 10 * (i + 1), /*meddles=*/seed % 2 == 0, story));
-    }
-    for (const auto end = Clock::now() + length; Clock::now() < end;) weather.change();
-    story.tell("storm", "calm");
-    for (const auto& person : people) person->calmDown();
-    agree(service.room("lobby"), people, !weather.hasForgotten(), story);
-  }
-  story.call("storm", "the engine's release", [] { IWYLEngine::Instance()->release(); });
-  if (getenv("STORM_STORY")) std::cout << story.text();
+/// False when it breaks a promise.
+bool isHarmless(const std::string& name, const Steps& steps) {
+  std::cout << "storm " << name << std::endl;
+  const Outcome outcome = playElsewhere(steps);
+  if (outcome.broken.empty()) return true;
+  std::cout << outcome.story << "\nLooking for the steps that it takes..." << std::endl;
+  const Steps shortest = shortened(steps, outcome.broken);
+  std::copy(shortest.begin(), shortest.end(), std::ostream_iterator<Step>(std::cout, "\n"));
+  std::cout << "\nThese " << shortest.size() << " of the " << steps.size() << " steps of storm " << name
+            << " are enough.\n"
+            << outcome.broken << std::endl;
+  return false;
 }
 
 }  // namespace
 }  // namespace wyltest
 
 int main(int count, char** arguments) {
+  const auto equipment = getenv("WYL_CAMERA") ? nullptr : std::make_unique<wyltest::Equipment>();
   const option names[] = {{"seconds", required_argument, nullptr, 's'},
                           {"seed", required_argument, nullptr, 'n'},
+                          {"play", required_argument, nullptr, 'p'},
                           {"log", required_argument, nullptr, 'l'},
                           {}};
-  const wyltest::PretendedDevices devices;
-  const wyltest::XServer display("320x240");
   long seconds = 10;
-  uint64_t seed = std::random_device()();
+  uint64_t seed = wyltest::firstSeedOfToday();
   for (int found; (found = getopt_long(count, arguments, "", names, nullptr)) != -1;) {
     if (found == '?') return 2;
     if (found == 's') seconds = std::strtol(optarg, nullptr, 10);
-    if (found == 'l') qelv::wyl::IWYLEngine::setLogParams("info", optarg);
     if (found == 'n') seed = std::strtoull(optarg, nullptr, 10);
+    if (found == 'l') qelv::wyl::IWYLEngine::setLogParams("info", optarg);
+    if (found == 'p') {
+      wyltest::play(wyltest::read(optarg));
+      return 0;
+    }
   }
-
-  std::vector<uint64_t> known;
-  for (int i = optind; i < count; ++i) std::ifstream(arguments[i]) >> known.emplace_back();
-
-  using wyltest::Clock;
-  const auto end = Clock::now() + std::chrono::seconds(seconds);
-  for (size_t next = 0; Clock::now() < end; ++next) {
-    const uint64_t today = next < known.size() ? known[next] : seed++;
-    std::cout << "storm " << today << std::endl;
-    wyltest::storm(today, std::min<Clock::duration>(end - Clock::now(), wyltest::kLongestStorm));
+  const auto end = wyltest::Clock::now() + std::chrono::seconds(seconds);
+  for (int i = optind; i < count; ++i) {
+    if (!wyltest::isHarmless(arguments[i], wyltest::read(arguments[i]))) return 1;
+  }
+  for (; wyltest::Clock::now() < end; ++seed) {
+    if (!wyltest::isHarmless(std::to_string(seed), wyltest::stepsOf(seed))) return 1;
   }
   return 0;
 }

@@ -12,9 +12,12 @@ namespace {
 using std::chrono::milliseconds;
 
 constexpr size_t kMostText = 40'000;
-constexpr milliseconds kWatchInterval{100};
+constexpr milliseconds kWatchInterval{20};
 
-/// How many want each processor of this machine: a call takes that much longer.
+/// No call of the kit may take longer, on a machine that has time.
+constexpr milliseconds kLongestCall{1000};
+
+/// How many want each processor of this machine: all takes that much longer.
 double crowd() {
   double load = 0;
   getloadavg(&load, 1);
@@ -23,7 +26,7 @@ double crowd() {
 
 }  // namespace
 
-Story::Story(uint64_t seed) : seed_(seed), watcher_([this] { watch(); }) {}
+Story::Story() : watcher_([this] { watch(); }) {}
 
 Story::~Story() {
   {
@@ -35,22 +38,23 @@ Story::~Story() {
 
 void Story::tell(const std::string& who, const std::string& what) {
   const auto time = std::chrono::duration_cast<milliseconds>(Clock::now() - start_);
+  const std::string line = std::to_string(time.count()) + " " + who + ": " + what + "\n";
   const std::lock_guard lock(lock_);
-  lines_ += std::to_string(time.count()) + " " + who + ": " + what + "\n";
+  if (isTold_) std::cerr << line;
+  lines_ += line;
   if (lines_.size() > 2 * kMostText) lines_.erase(0, lines_.find('\n', kMostText) + 1);
 }
 
-void Story::fault(const std::string& who, const std::string& what) {
-  tell(who, what);
+void Story::fault(const std::string& promise, const std::string& how) {
   const std::lock_guard lock(lock_);
-  std::cerr << lines_ << "\nstorm " << seed_ << ": " << who << ": " << what << std::endl;
+  std::cerr << lines_ << "\nbroken promise: " << promise << " (" << how << ")" << std::endl;
   _exit(EXIT_FAILURE);  // The kit is in the middle of something.
 }
 
 Story::Running::Running(Story& story, const std::string& who, const std::string& what)
     : story_(story), number_([&] {
         const std::lock_guard lock(story.lock_);
-        story.running_[++story.lastCall_] = {Clock::now(), who, what};
+        story.running_[++story.lastCall_] = {story.time(), who + ": " + what};
         return story.lastCall_;
       }()) {}
 
@@ -60,24 +64,20 @@ Story::Running::~Running() {
 }
 
 void Story::watch() {
-  // A machine that stands still is not the kit's fault: time counts only while this thread gets some.
-  milliseconds lost{0};
   for (auto last = Clock::now();;) {
     std::this_thread::sleep_for(kWatchInterval);
     const auto now = Clock::now();
-    lost += std::max(milliseconds(0), std::chrono::duration_cast<milliseconds>(now - last) - 2 * kWatchInterval);
+    const auto passed = std::chrono::duration_cast<milliseconds>(now - last);
+    time_ = time() + std::chrono::duration_cast<milliseconds>(std::min(passed, kWatchInterval * 3 / 2) / crowd());
     last = now;
 
     std::unique_lock lock(lock_);
     if (isOver_) return;
-    if (running_.empty()) {
-      lost = milliseconds(0);
-      continue;
-    }
+    if (running_.empty()) continue;
     const Started oldest = running_.begin()->second;
-    if (now - oldest.at < kLongestCall * crowd() + lost) continue;
+    if (time() < oldest.at + kLongestCall) continue;
     lock.unlock();
-    fault(oldest.who, oldest.what + " takes too long");
+    fault("every call returns within a second", oldest.what);
   }
 }
 

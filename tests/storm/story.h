@@ -1,8 +1,10 @@
 #ifndef TESTS_STORM_STORY_H_
 #define TESTS_STORM_STORY_H_
 
+#include <atomic>
 #include <chrono>
 #include <cstdint>
+#include <cstdlib>
 #include <map>
 #include <mutex>
 #include <string>
@@ -10,31 +12,38 @@
 
 namespace wyltest {
 
-/// What has happened in a storm, and whether it was as it must be. For all threads.
+/// What has happened in a storm, and the end of it when a promise is broken. For all threads.
 class Story {
  public:
-  /// No call of the kit may take longer, on a machine that has time.
-  static constexpr std::chrono::seconds kLongestCall{2};
-
-  /// The seed is told with a fault, so that the storm can be repeated.
-  explicit Story(uint64_t seed);
+  Story();
   ~Story();
 
   void tell(const std::string& who, const std::string& what);
+  /// Ends the process, with the story and one line that says which promise is broken. `promise` is the same whenever
+  /// that happens, `how` need not be.
+  [[noreturn]] void fault(const std::string& promise, const std::string& how);
 
-  std::string text() const {
-    const std::lock_guard lock(lock_);
-    return lines_;
-  }
-
-  /// Tells the end of the story, and ends the process.
-  [[noreturn]] void fault(const std::string& who, const std::string& what);
+  /// How much time the machine has given to this process since the beginning: while others have it, or all stands
+  /// still, nobody can be blamed.
+  std::chrono::milliseconds time() const { return time_.load(); }
 
   /// Runs a call of the kit, which has to return in time.
   template <typename Call>
   auto call(const std::string& who, const std::string& what, const Call& call) {
     const Running running(*this, who, what);
     return call();
+  }
+
+  /// Asks until the answer is empty; otherwise it says how the promise is broken.
+  template <typename Question>
+  void hold(const std::string& promise, std::chrono::milliseconds patience, const Question& question) {
+    const auto end = time() + patience;
+    std::string before;
+    for (std::string how; !(how = question()).empty(); before = how) {
+      if (time() > end) fault(promise, how);
+      if (how != before) tell("waiting", how);
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
   }
 
  private:
@@ -51,14 +60,15 @@ class Story {
   };
 
   struct Started {
-    Clock::time_point at;
-    std::string who, what;
+    std::chrono::milliseconds at;
+    std::string what;
   };
 
   void watch();
 
-  const uint64_t seed_;
+  const bool isTold_ = getenv("STORM_STORY") != nullptr;  // At once, not only with a fault.
   const Clock::time_point start_ = Clock::now();
+  std::atomic<std::chrono::milliseconds> time_{std::chrono::milliseconds(0)};
 
   mutable std::mutex lock_;
   std::string lines_;

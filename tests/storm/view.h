@@ -1,27 +1,68 @@
 #ifndef TESTS_STORM_VIEW_H_
 #define TESTS_STORM_VIEW_H_
 
+#include <array>
 #include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <string>
+#include <thread>
+#include <vector>
 
+#include "wyl/fakevideocapturer.h"
+#include "wyl/fourcc.h"
 #include "wyl/ivideorender.h"
 
 namespace wyltest {
 
-/// Knows whether a picture has come.
+/// A shade of blue for everybody, by which the others know that they see the right one.
+inline int colourOf(const std::string& userId) { return 40 + 50 * (userId.back() - '0') % 200; }
+
+/// A camera in front of a wall.
+class ColouredCamera {
+ public:
+  explicit ColouredCamera(int colour) : wall_(kWidth * kHeight * 3 / 2, 128) {
+    std::fill_n(wall_.begin() + kWidth * kHeight, kWidth * kHeight / 4, static_cast<uint8_t>(colour));
+    thread_ = std::thread([this] {
+      for (; !isOver_; std::this_thread::sleep_for(std::chrono::milliseconds(100))) {
+        capturer->inputCapturedFrame(0, qelv::wyl::FourCC::I420, kWidth, kHeight, wall_.data(), wall_.size(), 0, false);
+      }
+    });
+  }
+  ~ColouredCamera() {
+    isOver_ = true;
+    thread_.join();
+    qelv::wyl::FakeVideoCapturer::Destroy(capturer);
+  }
+
+  qelv::wyl::FakeVideoCapturer* const capturer = qelv::wyl::FakeVideoCapturer::Create(nullptr, /*isScreen=*/false);
+
+ private:
+  static constexpr int kWidth = 320, kHeight = 240;
+
+  std::vector<uint8_t> wall_;
+  std::atomic<bool> isOver_{false};
+  std::thread thread_;
+};
+
+/// Knows whether a picture has come, and its colour.
 class View final : public qelv::wyl::IVideoRender {
  public:
   ~View() override { notifyDestroy(); }
 
-  bool hasPicture() const { return hasPicture_; }
+  bool hasPicture() const { return colour_ != kNone; }
+  bool shows(int colour) const { return std::abs(colour_ - colour) < 12; }
 
  private:
+  static constexpr int kNone = -1000;
+
   int SetSize(int /*width*/, int /*height*/) override { return 0; }
   int RenderFrame(const qelv::wyl::IVideoFrame* frame) override {
-    if (frame != qelv::wyl::IVideoFrame::getBlackFrame()) hasPicture_ = true;
+    if (frame != qelv::wyl::IVideoFrame::getBlackFrame() && frame->dataU()) colour_ = frame->dataU()[0];
     return 0;
   }
 
-  std::atomic<bool> hasPicture_{false};
+  std::atomic<int> colour_{kNone};
 };
 
 }  // namespace wyltest

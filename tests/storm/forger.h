@@ -1,0 +1,52 @@
+#ifndef TESTS_STORM_FORGER_H_
+#define TESTS_STORM_FORGER_H_
+
+#include <google/protobuf/descriptor.h>
+#include <google/protobuf/dynamic_message.h>
+
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "tests/storm/dice.h"
+#include "wyl/pdu/room_cmd_2.1.0.pb.h"
+
+namespace wyltest {
+
+/// Makes messages that a participant may send, out of what others have said and of extremes.
+class Forger {
+ public:
+  Forger();
+
+  /// Ids, names and numbers that may be of use.
+  void hear(const room_pdu::Packet& pdu);
+
+  /// About what is drawn on whiteboards and screens, or about all else.
+  enum class Topic { drawings, others };
+
+  /// With anything in its fields, or something that was heard, with a field or two changed.
+  room_pdu::Packet forged(Topic topic, Dice& dice);
+
+ private:
+  using Message = google::protobuf::Message;
+
+  room_pdu::Packet invented(Topic topic, Dice& dice);
+  std::unique_ptr<Message> bodyOf(const room_pdu::Packet& pdu);
+  void learn(const Message& message);
+  void distort(Message& message, Dice& dice);
+  void fill(Message& message, Dice& dice, int depth);
+  void add(Message& message, const google::protobuf::FieldDescriptor& field, Dice& dice, int depth);
+  std::string text(Dice& dice) const;
+  int64_t number(Dice& dice) const;
+
+  google::protobuf::DescriptorPool schema_;
+  google::protobuf::DynamicMessageFactory messages_;
+  std::deque<room_pdu::Packet> heard_;
+  std::deque<std::string> texts_;
+  std::deque<int64_t> numbers_;
+};
+
+}  // namespace wyltest
+
+#endif  // TESTS_STORM_FORGER_H_

@@ -1,0 +1,87 @@
+#include "tests/storm/hostile.h"
+
+#include <exception>
+
+namespace wyltest {
+namespace {
+
+void lie(Hostile& self, Dice& dice) { self.say(self.forger().forged(Forger::Topic::others, dice), dice); }
+void scribble(Hostile& self, Dice& dice) { self.say(self.forger().forged(Forger::Topic::drawings, dice), dice); }
+
+template <void (*idea)(Hostile& self, Dice& dice), int kTimes>
+void flood(Hostile& self, Dice& dice) {
+  for (int i = 0; i < kTimes; ++i) idea(self, dice);
+}
+
+void repeat(Hostile& self, Dice& dice) {
+  const room_pdu::Packet pdu = self.forger().forged(Forger::Topic::others, dice);
+  for (int i = 0; i < 1000; ++i) self.say(pdu, dice);
+}
+
+void leave(Hostile& self, Dice&) { self.leave(); }
+
+/// The service keeps these back when they are about others; another one may not.
+bool isKeptBack(room_pdu::RoomPduType type) {
+  return (type >= room_pdu::ADD_WEBCAM_MSG && type <= room_pdu::UPDATE_DESKTOP_MSG) ||
+         type == room_pdu::PUB_ROOM_RESOURCE_MSG || type == room_pdu::UNPUB_ROOM_RESOURCE_MSG ||
+         type == room_pdu::ROOM_RESOURCE_INFOS || type == room_pdu::MEDIA_PLAY_EVENT_NOTIFY ||
+         type == room_pdu::MODIFY_RESOURCE_REQ;
+}
+
+}  // namespace
+
+const Ideas<Hostile> kHostileIdeas = {
+    {"lie", lie, 40},
+    {"scribble", scribble, 20},
+    {"floodWithLies", flood<lie, 300>, 1},
+    {"floodWithScribbles", flood<scribble, 300>, 1},
+    {"repeat", repeat, 1},
+    {"leave", leave, 1},
+};
+
+bool isScribble(const Step& step) { return step.what == "scribble" || step.what == "floodWithScribbles"; }
+
+void Hostile::act(const Step& step) {
+  try {
+    if (!client_) enter();
+    listen();
+    wyltest::act(*this, kHostileIdeas, step);
+  } catch (const std::exception&) {  // The service is in trouble.
+    client_.reset();
+  }
+}
+
+void Hostile::enter() {
+  client_ = std::make_unique<RawSignalClient>(service_.ports().room);
+  const std::string token = service_.accessToken();
+  client_->askToOpen(token);
+  client_->openReply();
+  client_->askToJoin(token, "lobby", kName);
+  const room_pdu::InviteRoomRep1 reply = client_->joinReply();
+  if (reply.result() != 0) throw std::runtime_error("is refused");
+  nodeId_ = reply.node_id();
+}
+
+void Hostile::listen() {
+  while (client_->hasMore()) {
+    const room_pdu::Packet pdu = client_->receive();
+    lastReceived_ = std::max(lastReceived_, pdu.priority());
+    forger_.hear(pdu);
+  }
+  client_->ping(lastReceived_);
+}
+
+void Hostile::say(room_pdu::Packet pdu, Dice& dice) {
+  const auto users = service_.room("lobby").users();
+  pdu.set_src(nodeId_);
+  pdu.clear_priority();
+  pdu.set_dst(0);
+  if (!users.empty()) pdu.set_dst(std::next(users.begin(), dice.below(users.size()))->second.node_id());
+  if (isKeptBack(pdu.type())) {
+    service_.room("lobby").send(pdu);
+  } else {
+    client_->send(pdu);
+  }
+}
+
+}  // namespace wyltest

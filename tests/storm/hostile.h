@@ -1,0 +1,48 @@
+#ifndef TESTS_STORM_HOSTILE_H_
+#define TESTS_STORM_HOSTILE_H_
+
+#include <memory>
+#include <string>
+
+#include "tests/service/standinservice.h"
+#include "tests/service/tests/rawclient.h"
+#include "tests/storm/forger.h"
+#include "tests/storm/steps.h"
+
+namespace wyltest {
+
+/// Is in the room without a kit, and says what no kit would say. What he may do to others, as anybody may, he leaves to
+/// honest people: nothing of what he says may end, mute, hide or rename another.
+class Hostile {
+ public:
+  static constexpr char kName[] = "mallory";
+
+  explicit Hostile(StandInService& service) : service_(service) {}
+
+  void act(const Step& step);
+
+  // For ideas.
+
+  void say(room_pdu::Packet pdu, Dice& dice);
+  Forger& forger() { return forger_; }
+  void leave() { client_.reset(); }
+
+ private:
+  void enter();
+  void listen();
+
+  StandInService& service_;
+  Forger forger_;
+  std::unique_ptr<RawSignalClient> client_;  // While he is in the room.
+  int nodeId_ = 0;
+  int32_t lastReceived_ = 0;
+};
+
+extern const Ideas<Hostile> kHostileIdeas;
+
+/// Whether it may change the whiteboards.
+bool isScribble(const Step& step);
+
+}  // namespace wyltest
+
+#endif  // TESTS_STORM_HOSTILE_H_
