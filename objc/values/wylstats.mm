@@ -21,11 +21,13 @@ NSString* toProperty(const std::string& text) { return values::toObjC(text); }
 
 }  // namespace
 
+// NOLINTBEGIN(bugprone-macro-parentheses): it names a method.
 /// A property that is a field of the record.
 #define STATISTIC(type, Record, name)                                  \
   -(type)name {                                                        \
     return toProperty(static_cast<const Record&>([self record]).name); \
   }
+// NOLINTEND(bugprone-macro-parentheses)
 
 @implementation WYLNetworkStats
 
