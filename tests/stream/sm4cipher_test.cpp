@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <openssl/evp.h>
+#include <sys/resource.h>
 
 #include <memory>
 #include <string>
@@ -70,6 +71,17 @@ TEST(Sm4CipherTest, EnciphersPacketsAsTheStandardsSay) {
   EXPECT_EQ(bytes.substr(0, packet.size()), encipherWithSm4(packet, master));
   ASSERT_EQ(srtp_unprotect(there.get(), bytes.data(), &length), srtp_err_status_ok);
   EXPECT_EQ(bytes.substr(0, length), packet);
+}
+
+TEST(SrtpCipherTest, ServesWhoMayOpenNoFilesForAMoment) {
+  rtcimp::KeepSrtpReady();
+  rlimit usual;
+  getrlimit(RLIMIT_NOFILE, &usual);
+  const rlimit none = {.rlim_cur = 3, .rlim_max = usual.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  const Session session = makeSession(ssrc_any_outbound, "sixteen byte keyfourteen salts");
+  setrlimit(RLIMIT_NOFILE, &usual);
+  EXPECT_TRUE(session);
 }
 
 }  // namespace
