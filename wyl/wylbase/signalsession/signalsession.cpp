@@ -24,6 +24,7 @@ constexpr int kHurry = 3;
 
 constexpr int kReconnectDelay = returning::kPauseAfterClose.ms<int>();
 constexpr int kFirstPause = 100;
+constexpr int kPauseWithoutNetwork = 500;
 constexpr int kHurriedPingInterval = returning::kHurriedPings.ms<int>();
 
 constexpr size_t kMostUnconfirmed = 32 << 20;
@@ -267,8 +268,10 @@ void SignalSession::HandleOpenResponse(const std::string& body) {
   tell(SignalState::open);
 }
 
-/// TCP gives the server some time. WebSocket comes back at once, and takes longer each time that fails.
+/// TCP gives the server some time. WebSocket comes back at once, and takes longer each time that fails. Without a
+/// network there is nobody to spare.
 void SignalSession::onClosed() {
+  if (!transport_->wayOut().exists()) return reconnectAfter(kPauseWithoutNetwork);
   const bool isAtOnce = settings_.transport == Transport::webSocket;
   const int pause = attempts_ == 0 ? 0 : kFirstPause << std::min(attempts_, 5);
   reconnectAfter(isAtOnce ? std::min(pause, kReconnectDelay) : kReconnectDelay);
