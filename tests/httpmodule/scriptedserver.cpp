@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "tests/support/lostway.h"
+
 namespace wyltest {
 
 /// A connection with or without TLS.
@@ -49,6 +51,8 @@ class ScriptedServer::Stream {
     const auto size = static_cast<int>(text.size());
     return (ssl_ ? SSL_write(ssl_.get(), text.data(), size) : ::send(socket_, text.data(), size, MSG_NOSIGNAL)) > 0;
   }
+
+  int socket() const { return socket_; }
 
  private:
   size_t contentLength() const {
@@ -122,6 +126,7 @@ void ScriptedServer::answer(Stream stream, const Connection& connection) {
     received.happened();
     if (connection.empty()) continue;
     const Reply& reply = connection[std::min(number, connection.size() - 1)];
+    if (reply.isLast) loseWayTo(stream.socket());
     while (stream.write(reply.text) && reply.isEndless) {
     }
     if (reply.thenCloses) return;

@@ -19,6 +19,7 @@ class ScriptedServer {
     std::string text;
     bool thenCloses = false;
     bool isEndless = false;  ///< Again and again, until the client goes.
+    bool isLast = false;     ///< Nothing that the client sends later arrives.
   };
 
   /// The replies to the requests of one connection; without any it stays open and silent.

@@ -12,6 +12,7 @@
 
 #include "tests/service/net/eventloop.h"
 #include "tests/service/net/tls.h"
+#include "tests/support/lostway.h"
 
 namespace wyltest {
 
@@ -34,6 +35,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void hold(bool held);
   /// While ignored, nothing is read.
   void ignore(bool ignored);
+  /// Nothing that the client sends from now on arrives.
+  void lose() { loseWayTo(socket_.get()); }
 
  protected:
   /// Uses what it can of the bytes not used so far and returns how many those were; 0 waits for more.

@@ -16,6 +16,12 @@ void Server::hang(bool hanging) {
   });
 }
 
+void Server::loseConnections() {
+  loop_.run([this] {
+    for (const auto& connection : connections_) connection->lose();
+  });
+}
+
 void Server::cutConnections() {
   loop_.run([this] {
     for (const auto& connection : std::set(connections_)) connection->close();

@@ -23,6 +23,9 @@ class Server {
   /// A server that hangs takes connections and reads nothing, so that its clients can send no more at some point.
   void hang(bool hanging);
 
+  /// The connections that there are lead nowhere any more, and nobody is told.
+  void loseConnections();
+
   /// Closes every connection. `next...` goes on with what arrives from now on.
   void cutConnections();
 

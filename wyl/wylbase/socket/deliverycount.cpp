@@ -51,4 +51,14 @@ void resetWithProcess(int descriptor, bool isReset) {
   setsockopt(descriptor, SOL_SOCKET, SO_LINGER, &atOnce, sizeof(atOnce));
 }
 
+void endWhenUnheard(int descriptor, webrtc::TimeDelta time) {
+  const struct {
+    int level, option, value;
+  } settings[] = {{SOL_SOCKET, SO_KEEPALIVE, 1},
+                  {IPPROTO_TCP, TCP_KEEPIDLE, 1},  // Seconds.
+                  {IPPROTO_TCP, TCP_KEEPINTVL, 1},
+                  {IPPROTO_TCP, TCP_USER_TIMEOUT, time.ms<int>()}};
+  for (const auto& [level, option, value] : settings) setsockopt(descriptor, level, option, &value, sizeof(value));
+}
+
 }  // namespace rtcbase

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <deque>
 
+#include "api/units/time_delta.h"
+
 namespace rtcbase {
 
 /// Counts the messages on a TCP connection that the system at the other end has received. It asks its own system, which
@@ -32,6 +34,10 @@ void resetConnection(int descriptor);
 
 /// The same when the process ends without a word, or no more.
 void resetWithProcess(int descriptor, bool isReset);
+
+/// Ends a TCP connection (ETIMEDOUT) when the other end's system has not answered for so long, even if nothing was
+/// sent. See docs/returning.md, "Another network".
+void endWhenUnheard(int descriptor, webrtc::TimeDelta time);
 
 }  // namespace rtcbase
 
