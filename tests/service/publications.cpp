@@ -1,6 +1,7 @@
 #include "tests/service/publications.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <sstream>
 
@@ -36,6 +37,18 @@ std::vector<uint32_t> ssrcsOf(const room_pdu::MediaStream& stream) {
     }
   }
   return ssrcs;
+}
+
+/// The streams beside the main one that can take its place on a narrow link, the smallest first.
+std::vector<uint32_t> smallerStreamsOf(const room_pdu::RoomResourceInfo& info) {
+  std::map<int, uint32_t> byWidth;
+  for (const room_pdu::MediaStream* const stream : streamsOf(info)) {
+    const std::vector<uint32_t> ssrcs = ssrcsOf(*stream);
+    if (stream->width() < info.stream().width() && !ssrcs.empty()) byWidth[stream->width()] = ssrcs.front();
+  }
+  std::vector<uint32_t> smaller;
+  for (const auto& [width, ssrc] : byWidth) smaller.push_back(ssrc);
+  return smaller;
 }
 
 std::set<uint32_t> allSsrcsOf(const room_pdu::RoomResourceInfo& info) {
@@ -111,7 +124,10 @@ bool Publications::watch(int viewer, const Info& wanted, int quality) {
     ssrcs.resize(sizesFor(quality, ssrcs.size()));
     stopWatching(viewer, wanted);
     watched_[{viewer, deviceOf(wanted)}] = {ssrcs, kHigh};
-    media_.forward(wanted.owner_id(), ssrcs, viewer);
+    std::vector<uint32_t> choice;
+    if (stream == &published->stream()) choice = smallerStreamsOf(*published);
+    choice.insert(choice.end(), ssrcs.begin(), ssrcs.end());
+    media_.forward(wanted.owner_id(), choice, viewer, ssrcs.front());
     return true;
   }
   return false;

@@ -14,7 +14,7 @@ using webrtc::TimeDelta;
 
 constexpr DataRate kSmallPicture = DataRate::KilobitsPerSec(100);
 constexpr webrtc::DataSize kRequest = webrtc::DataSize::Bytes(60);
-constexpr double kClearly = 1.25, kWanted = 3;
+constexpr DataRate kPlenty = DataRate::KilobitsPerSec(20'000);
 
 DataRate rateOf(const webrtc::RateStatistics& bits, webrtc::Timestamp now) {
   return DataRate::BitsPerSec(bits.Rate(now.ms()).value_or(0));
@@ -49,21 +49,20 @@ void Relay::askForKeyFrame() {
 void Relay::fit() {
   const webrtc::Timestamp now = simulation_.now();
   const DataRate sound = rateOf(sound_, now), picture = rateOf(picture_, now);
-  const PictureNeeds needs = {.rates = {std::min(picture, kSmallPicture)}, .sizes = isShown_ ? 1U : 0U};
-  const DataRate capacity = receipts_.capacity();
-  if (isShown_ && capacity > kSmallPicture) {
-    const DataRate limit = std::max(receipts_.rate(), kSmallPicture);
+  const LinkUse use =
+      useLink(receipts_, sound, {{.rates = {picture}, .sizes = isShown_ ? 1U : 0U, .least = kSmallPicture}});
+  if (isShown_) {
+    const DataRate limit = std::min(std::max(use.each, kSmallPicture) + sound, kPlenty);
     toSender_.carry(kRequest, [=, this] { sender_.limit(limit); });
   }
   if (side_ == Side::bareEngine) return;  // There is nothing to probe the way with.
-  const bool fits = shareLink(capacity, sound, {needs}).front() > 0;
-  const bool mayFitSoon = receipts_.isGrowing() && capacity < (sound + picture) * kClearly;
-  if (fits && !isShown_ && !mayFitSoon) {
+  const bool fits = use.sizes.front() > 0;
+  if (fits && !isShown_) {
     needsKeyFrame_ = true;
     askForKeyFrame();
   }
-  if (!fits || !mayFitSoon) isShown_ = fits;
-  if (const auto due = receipts_.probeFor((sound + picture) * kWanted, !isShown_)) probe(*due);
+  isShown_ = fits;
+  if (const auto due = receipts_.probeFor(use.wanted, !isShown_)) probe(*due);
 }
 
 void Relay::probe(const webrtc::ProbeClusterConfig& cluster) {

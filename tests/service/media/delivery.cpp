@@ -15,10 +15,11 @@ constexpr int kTicksInMillisecond = 90;  // Of all video.
 
 }  // namespace
 
-void Delivery::setSizes(std::vector<uint32_t> ssrcs) {
+void Delivery::setSizes(std::vector<uint32_t> ssrcs, uint32_t knownSsrc) {
   sizes_ = std::move(ssrcs);
+  knownSsrc_ = knownSsrc;
   fitting_ = sizes_.size();  // Until more is known.
-  if (size_ == 0) size_ = sizes_.front();
+  if (size_ == 0) size_ = knownSsrc;
 }
 
 void Delivery::setFitting(size_t count) {
@@ -33,10 +34,10 @@ bool Delivery::wants(uint32_t ssrc) const {
   return isLarger || current == end() || Clock::now() - lastArrival_ > kLongestPause;
 }
 
-bool Delivery::takes(const RtpPacket& packet) {
+bool Delivery::takes(const RtpPacket& packet, bool showsKeyFrames) {
   const auto now = Clock::now();
   if (packet.ssrc() != size_) {
-    if (!wants(packet.ssrc()) || !packet.beginsKeyFrame()) return false;
+    if (!wants(packet.ssrc()) || (showsKeyFrames && !packet.beginsKeyFrame())) return false;
     size_ = packet.ssrc();
     numbering_.beginAgain();
     const auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(now - lastArrival_);
@@ -50,7 +51,7 @@ bool Delivery::takes(const RtpPacket& packet) {
 }
 
 void Delivery::adapt(RtpPacket& packet) {
-  packet.setSsrc(sizes_.front());
+  packet.setSsrc(knownSsrc_);
   packet.setNumber(numbering_.toReceiver(packet.number()));
   sent_[packet.number() % sent_.size()] = Clock::now();
   packet.setTime(packet.time() + timeShift_);
@@ -59,7 +60,7 @@ void Delivery::adapt(RtpPacket& packet) {
 
 std::string Delivery::adaptReport(std::string senderReport) const {
   const uint32_t time = readNumber(std::string_view(senderReport).substr(16, 4));
-  return senderReport.replace(4, 4, numberBytes(sizes_.front(), 4)).replace(16, 4, numberBytes(time + timeShift_, 4));
+  return senderReport.replace(4, 4, numberBytes(knownSsrc_, 4)).replace(16, 4, numberBytes(time + timeShift_, 4));
 }
 
 }  // namespace wyltest

@@ -14,8 +14,8 @@ class LinkCapacity {
   /// So much could be sent, according to the congestion control.
   void onRate(webrtc::DataRate rate);
   /// What has arrived. `isOverrun` says that the losses alone prove that it was too much. `narrowedTo` is what the way
-  /// carries at most since it seems to have narrowed: if there is a queue, too, it has. Where packets overtake each
-  /// other by `overtaken`, waits up to as long are none.
+  /// carries at most, if the congestion control has just found it narrow: with a queue, it is full, too. Where packets
+  /// overtake each other by `overtaken`, waits up to as long are none.
   void onReport(const webrtc::TransportPacketsFeedback& report, bool isOverrun,
                 webrtc::DataRate narrowedTo = webrtc::DataRate::PlusInfinity(),
                 webrtc::TimeDelta overtaken = webrtc::TimeDelta::Zero());

@@ -48,6 +48,7 @@ class MediaStream {
 
   Reception reception;
   bool isSound = false;
+  bool showsKeyFrames = false;  ///< Those of some codecs are not known here.
 
  private:
   using Clock = std::chrono::steady_clock;

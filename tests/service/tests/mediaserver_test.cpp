@@ -155,7 +155,7 @@ TEST(StandInMediaTest, APictureThatDidNotFitComesBackWithAKeyFrame) {
   };
   const RtpPacket keyFrame = packet(std::string("\x10\0\0\0\x9d\x01\x2a", 7)), other = packet("\x10\x01");
   Delivery delivery;
-  delivery.setSizes({kStream});
+  delivery.setSizes({kStream}, kStream);
   EXPECT_TRUE(delivery.takes(other));
   delivery.setFitting(0);
   EXPECT_FALSE(delivery.takes(keyFrame) || delivery.wants(kStream));
