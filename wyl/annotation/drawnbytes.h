@@ -8,6 +8,8 @@
 #include <string>
 #include <utility>
 
+#include "wyl/wylcommon/module/participantlimit.h"
+
 namespace rtcimp {
 
 /// How much each user has on the boards and the screen here: nobody may fill the memory of everybody. All count alike,
@@ -25,6 +27,7 @@ class DrawnBytes {
 
  private:
   std::map<std::pair<std::string, By>, std::shared_ptr<std::atomic<size_t>>> taken_;
+  ParticipantLimit limit_{ParticipantLimit::kDrawn};
 };
 
 }  // namespace rtcimp

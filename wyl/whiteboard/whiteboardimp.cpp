@@ -22,9 +22,6 @@ constexpr int kUsualTimeout = 5'000;
 constexpr uint32_t kShortestTimeout = 100;
 constexpr uint32_t kLongestTimeout = 60'000;
 
-/// Of one owner. Others decide how many there are.
-constexpr ptrdiff_t kMostBoards = 2'000;
-
 /// `kNextTry` sends what the connection did not take.
 enum Timer { kNextTry, kCaughtUp, kLastWord };
 constexpr webrtc::TimeDelta kPause = webrtc::TimeDelta::Seconds(1);
@@ -211,6 +208,7 @@ void WhiteboardImp::close() {
     boards_.clear();
     removed_.clear();
     removals_.clear();
+    limit_.clear();
   });
 }
 
@@ -434,10 +432,7 @@ void WhiteboardImp::onAdded(const Whiteboard& record) {
   Board* board = find(record.boardId);
   if (!board || board->isRemoved) {
     const auto isSameOwners = [&](const auto& entry) { return entry.second.record.ownerId == record.ownerId; };
-    if (!board && std::ranges::count_if(boards_, isSameOwners) >= kMostBoards) {
-      WYL_LOG_OF(this, WARNING) << record.ownerId << " has too many boards.";
-      return;
-    }
+    if (!board && !limit_.allows(record.ownerId, std::ranges::count_if(boards_, isSameOwners) + 1)) return;
     board = &add(record);
     board->isFromService = isOwn(*board);
   }

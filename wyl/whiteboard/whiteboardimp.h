@@ -14,6 +14,7 @@
 #include "wyl/whiteboard/boardpdu.h"
 #include "wyl/whiteboard/fileurls.h"
 #include "wyl/whiteboard/whiteboardtransferfile.h"
+#include "wyl/wylcommon/module/participantlimit.h"
 #include "wyl/wylcommon/module/roommoduleinternal.h"
 
 namespace rtcimp {
@@ -126,6 +127,7 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
   std::set<std::string> removed_;         // Own ones: the service may still know them.
   std::set<std::string> removals_;        // Of which nobody has heard yet.
   std::set<std::string> removedOutside_;  // Of which nobody had heard at the join.
+  ParticipantLimit limit_{ParticipantLimit::kBoards};
 };
 
 }  // namespace rtcimp

@@ -17,6 +17,9 @@ class ParticipantLimit {
   };
   static constexpr Kind kDevices = {"devices", 1000};  ///< That he has had since he came.
   static constexpr Kind kMedia = {"published media", 64};
+  static constexpr Kind kBoards = {"whiteboards", 2'000};
+  /// As messages: 40,000 strokes of 200 points. Here they take several times as much.
+  static constexpr Kind kDrawn = {"bytes of drawings", 64 << 20};
   static constexpr Kind kAppData = {"bytes of application data", 16 << 20};
   static constexpr Kind kUnheard = {"bytes that the application has not heard yet", 512 << 20};
 
