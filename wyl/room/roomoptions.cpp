@@ -23,7 +23,7 @@ std::map<int, OptionForm> RoomOptions::firstValues() {
       {ro_auto_rejoin, {true}},
       {ro_rejoin_window, {0}},
       {ro_sound_processing, {std::string()}},
-      {ro_screen_rate, {15}},
+      {ro_screen_rate, {15, nullptr, 1, 31}},
       {ro_use_websocket, {false}},
       {ro_encrypt_signalling, {false}},
       {ro_media_key, {std::string()}},
@@ -35,18 +35,14 @@ int RoomOptions::setOption(int option, const void* value) {
   const auto found = options_.find(canonical(option));
   if (found == options_.end()) return WYL_Error_Not_Implemented;
   if (!value) return WYL_Error_Invalid_Arg;
-  OptionValue& held = found->second.type;
-  const OptionValue wanted = readLike(held, value);
-  const bool isKey = option == ro_media_key;
-  if (isKey && !std::get<std::string>(wanted).empty() && !isMasterKey(std::get<std::string>(wanted))) {
-    return WYL_Error_Invalid_Arg;
-  }
-  if (option == ro_screen_rate && (std::get<int32_t>(wanted) < 1 || std::get<int32_t>(wanted) > 31)) {
-    return WYL_Error_Invalid_Arg;
-  }
-  held = wanted;
+  OptionForm& form = found->second;
+  const OptionValue wanted = readLike(form.type, value);
+  const std::string* const key = option == ro_media_key ? std::get_if<std::string>(&wanted) : nullptr;
+  const bool isNoKey = key && !key->empty() && !isMasterKey(*key);
+  if (isNoKey || !form.accepts(wanted)) return WYL_Error_Invalid_Arg;
+  form.type = wanted;
   set_.insert(found->first);
-  WYL_LOG_OF(this, INFO) << "type1=" << option << ", value=" << (isKey ? "***" : loggedText(held));
+  WYL_LOG_OF(this, INFO) << "type1=" << option << ", value=" << (key ? "***" : loggedText(wanted));
   return WYL_Success;
 }
 

@@ -11,7 +11,6 @@ using namespace qelv::wyl;  // Every option's name stands there.
 namespace {
 
 constexpr auto kProcess = EngineOptionRow::Life::process;
-constexpr auto kFull = EngineOptionRow::Access::full;
 constexpr auto kWriteOnly = EngineOptionRow::Access::writeOnly;
 constexpr auto kNoAccess = EngineOptionRow::Access::none;
 
@@ -54,19 +53,13 @@ const std::vector<EngineOptionRow>& engineOptionTable() {
       {eo_hardware_identifier, {empty}},
 
       {eo_audio_agc_PlayoutGainMultipleValue,
-       {1.0f},
+       {1.0f, nullptr, 0.2f, 10.0f},
        kProcess,
-       "type=15eo_audio_agc_PlayoutGainMultipleValue, value=",
-       kFull,
-       0.2f,
-       10.0f},
+       "type=15eo_audio_agc_PlayoutGainMultipleValue, value="},
       {eo_audio_agc_RecordGainMultipleValue,
-       {1.0f},
+       {1.0f, nullptr, 0.2f, 10.0f},
        kProcess,
-       "type=16eo_audio_agc_RecordGainMultipleValue, value=",
-       kFull,
-       0.2f,
-       10.0f},
+       "type=16eo_audio_agc_RecordGainMultipleValue, value="},
       {eo_audio_aec_AudioDelayOffset, {0}, kProcess, "type=17eo_audio_aec_AudioDelayOffset", kNoAccess},
       {eo_audio_aec_Enable, {true}, kProcess, "type=18eo_audio_aec_Enable, value="},
       {eo_audio_aec_DAEcho_Enable, {false}, kProcess, "type=19eo_audio_aec_DAEcho_Enable, value="},
@@ -77,7 +70,7 @@ const std::vector<EngineOptionRow>& engineOptionTable() {
       {eo_audio_noiseSuppression_Level, {0}, kProcess, "type=29eo_audio_noiseSuppression_Level", kNoAccess},
       {eo_dump_audio_pcm_record, {false}, kProcess, "type=30eo_dump_audio_pcm_record", kNoAccess},
       {eo_video_resolution_lowNosupported, {false}, kProcess, "type=31eo_video_resolution_lowNosupported, value="},
-      {eo_video_localrender_lowfps, {3}, kProcess, "type=32eo_video_localrender_lowfps, value=", kFull, 1, 3},
+      {eo_video_localrender_lowfps, {3, nullptr, 1, 3}, kProcess, "type=32eo_video_localrender_lowfps, value="},
       {eo_auto_change_resolution, {true}, kProcess, "type=101eo_auto_change_resolution, value="},
       {eo_test_rtc_string_1, {empty}, kProcess, "eo_test_rtc_string_1:="},
       {eo_test_rtc_int_1, {0}, kProcess, "eo_test_rtc_int_1:="},

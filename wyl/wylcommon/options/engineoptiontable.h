@@ -1,7 +1,6 @@
 #ifndef WYL_WYLCOMMON_OPTIONS_ENGINEOPTIONTABLE_H_
 #define WYL_WYLCOMMON_OPTIONS_ENGINEOPTIONTABLE_H_
 
-#include <optional>
 #include <vector>
 
 #include "wyl/engineoption.h"
@@ -18,11 +17,10 @@ struct EngineOptionRow {
   enum class Access { full, writeOnly, none };
 
   qelv::wyl::EngineOption option;
-  OptionForm form;  ///< The first value, which also says what callers' pointers point to, and words if it has some.
+  OptionForm form;  ///< With the first value, which also says what callers' pointers point to.
   Life life = Life::engine;
   const char* logged = nullptr;  ///< What its log line begins with; without one, the option's number.
   Access access = Access::full;
-  std::optional<OptionValue> minimum{}, maximum{};
 };
 
 const std::vector<EngineOptionRow>& engineOptionTable();

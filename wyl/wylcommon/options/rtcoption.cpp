@@ -19,10 +19,6 @@ std::string limitText(const OptionValue& limit) {
   return number ? withDigits(*number, 1) : loggedText(limit);
 }
 
-bool isAccepted(const EngineOptionRow& row, const OptionValue& given) {
-  return !row.minimum || (*row.minimum <= given && given <= *row.maximum);
-}
-
 }  // namespace
 
 RTCOption* RTCOption::Instance() {
@@ -66,9 +62,9 @@ int32_t RTCOption::setOption(EngineOption option, const void* value) {
     return WYL_Error_Not_Implemented;
   }
   const OptionValue given = readLike(row->form.type, value);
-  if (!isAccepted(*row, given)) {
-    WYL_LOG_OF(this, WARNING) << "invalid value: [" << limitText(*row->minimum) << ", " << limitText(*row->maximum)
-                              << "], curr=" << loggedText(given);
+  if (!row->form.accepts(given)) {
+    WYL_LOG_OF(this, WARNING) << "invalid value: [" << limitText(*row->form.minimum) << ", "
+                              << limitText(*row->form.maximum) << "], curr=" << loggedText(given);
     return WYL_Error_Invalid_Arg;
   }
   WYL_LOG_OF(this, INFO) << (row->logged ? row->logged : "type=" + std::to_string(option) + ", value=")
