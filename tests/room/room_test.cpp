@@ -284,7 +284,7 @@ TEST_F(RoomTest, SaysWhyAJoinFailedAndCanTryAgain) {
 
   service_.rest().disappear();
   ASSERT_EQ(anna.join("sesame"), WYL_Success);
-  anna.hears("onJoinResult 1016");
+  anna.hears("onJoinResult 1014");
 
   EXPECT_EQ(anna.room->join({.userId = "a{b"}, ""), WYL_Error_Invalid_Arg);
   EXPECT_EQ(IRoom::obtain(""), nullptr);

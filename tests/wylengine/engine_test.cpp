@@ -76,7 +76,7 @@ TEST_F(EngineTest, SaysWhyALoginFailed) {
   } cases[] = {
       {200, R"({"ret": 602, "msg": "no"})", WYL_Error_Auth_Failed},
       {500, R"({"ret": 0, "random": "r", "key": "k"})", WYL_Error_TimeOut},
-      {404, "<html>", WYL_Error_Not_Found},
+      {404, "<html>", WYL_Error_TimeOut},
       {200, "<html>", WYL_Error_TimeOut},
       {200, R"({"ret": 0})", WYL_Error_TimeOut},
       {200, R"({"ret": 0, "random": {}, "key": []})", WYL_Error_TimeOut},
@@ -90,18 +90,20 @@ TEST_F(EngineTest, SaysWhyALoginFailed) {
   }
 }
 
-TEST_F(EngineTest, SaysWhyNobodyAnswered) {
+TEST_F(EngineTest, NoAnswerIsATimeOutAndTheLogSaysWhy) {
   const struct {
     std::string url;
-    int result;
+    int reason;
   } cases[] = {
       {"http://127.0.0.1:1", WYL_Error_Network_Failure},
       {"http://" + std::string(64, 'x'), WYL_Error_Not_Found},  // Longer than a name can be: nobody is asked.
       {service_.secureUrl(), WYL_Error_Network_Failure},        // Nobody vouches for it.
   };
   for (const auto& c : cases) {
+    const wyltest::LoggedLines log;
     ASSERT_EQ(engine().init(&listener_, c.url, "key", "secret"), WYL_Success);
-    EXPECT_EQ(listener_.nextResult(), c.result) << c.url;
+    EXPECT_EQ(listener_.nextResult(), WYL_Error_TimeOut) << c.url;
+    EXPECT_THAT(log.with("reason=" + engine().getErrorMessage(c.reason)), SizeIs(1)) << c.url;
   }
 }
 

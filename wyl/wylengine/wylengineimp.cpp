@@ -344,7 +344,7 @@ RestFulClient::Call WYLEngineImp::getMcuConfigFromServer(const std::string& room
     WYL_LOG_OF(this, INFO) << "get mcu config success. mcuUrl=" << serverConfig_.roomServerAddress
                            << ",wsurl=" << serverConfig_.webSocketAddress << ",iscluster=" << serverConfig_.isCluster;
   };
-  return client_.call("/sdk/config/serverinfo", parameters, read, std::move(done), RestFulClient::Silence::explained);
+  return client_.call("/sdk/config/serverinfo", parameters, read, std::move(done));
 }
 
 RestFulClient::Call WYLEngineImp::getMcuInCluster(const std::string& roomId, RestFulClient::Read read,

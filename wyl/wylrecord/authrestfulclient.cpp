@@ -67,7 +67,7 @@ void AuthRestFulClient::authenticate(Done done) {
     const Call finished = std::move(login_);
     done(result);
   };
-  login_ = call("/rtc/auth/valid", proof, read, finish, Silence::explained);
+  login_ = call("/rtc/auth/valid", proof, read, finish);
 }
 
 bool AuthRestFulClient::renewToken(const std::string& refused) {

@@ -11,6 +11,7 @@
 #include "absl/strings/ascii.h"
 #include "absl/strings/match.h"
 #include "wyl/httpmodule/httpclient.h"
+#include "wyl/iwylengine.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/wylcommon/module/inputcheck.h"
@@ -49,7 +50,8 @@ std::string asJson(const RestFulClient::Parameters& parameters) {
 
 /// The service's result, after `read` has taken what it wants; 1014 for anything that is no proper reply.
 int readReply(const rtcbase::RtHttpRequest& request, const std::string& path, const RestFulClient::Read& read) {
-  std::string problem = "request failed";
+  const int failure = rtcbase::failureOf(request);
+  std::string problem = failure ? qelv::wyl::IWYLEngine::getErrorMessage(failure) : "request failed";
   try {
     Json::Value reply;
     const std::string text = request.isSuccessful() ? request.response() : "";
@@ -73,17 +75,10 @@ int readReply(const rtcbase::RtHttpRequest& request, const std::string& path, co
   return WYL_Error_TimeOut;
 }
 
-int explained(const rtcbase::RtHttpRequest& request, int result) {
-  constexpr int kNotThere = 404;  // Some other service answers, or the path is wrong.
-  if (const int failure = rtcbase::failureOf(request)) return failure;
-  return request.getSCode() == kNotThere ? WYL_Error_Not_Found : result;
-}
-
-void start(rtcbase::RtHttpRequest& request, const std::string& path, RestFulClient::Read read, RestFulClient::Done done,
-           RestFulClient::Silence silence) {
-  request.start([path, read = std::move(read), done = std::move(done), silence](rtcbase::RtHttpRequest* finished) {
-    const int result = readReply(*finished, path, read);
-    done(silence == RestFulClient::Silence::explained ? explained(*finished, result) : result);
+void start(rtcbase::RtHttpRequest& request, const std::string& path, RestFulClient::Read read,
+           RestFulClient::Done done) {
+  request.start([path, read = std::move(read), done = std::move(done)](rtcbase::RtHttpRequest* finished) {
+    done(readReply(*finished, path, read));
   });
 }
 
@@ -123,8 +118,7 @@ int RestFulClient::initWithParent(const std::string& serverUrl) {
   return WYL_Success;
 }
 
-RestFulClient::Call RestFulClient::call(const std::string& path, const Parameters& parameters, Read read, Done done,
-                                        Silence silence) {
+RestFulClient::Call RestFulClient::call(const std::string& path, const Parameters& parameters, Read read, Done done) {
   const bool isGet = RTCOption::Instance()->get<bool>(qelv::wyl::eo_rest_use_get);
   Call request =
       isGet ? requestTo(withQuery(server_.path + path, parameters), kGetTimeout) : requestTo(path, kPostTimeout);
@@ -132,7 +126,7 @@ RestFulClient::Call RestFulClient::call(const std::string& path, const Parameter
     request->set_verb(rtcbase::RtHttpRequest::Verb::POST);
     request->set_content("application/json", asJson(parameters));
   }
-  start(*request, path, std::move(read), std::move(done), silence);
+  start(*request, path, std::move(read), std::move(done));
   return request;
 }
 
@@ -143,7 +137,7 @@ RestFulClient::Call RestFulClient::postFile(const std::string& path, const std::
   request->set_verb(rtcbase::RtHttpRequest::Verb::POST);
   request->set_content(contentType, content);
   rtcbase::setFile(*request, file);
-  start(*request, path, std::move(read), std::move(done), Silence::timeOut);
+  start(*request, path, std::move(read), std::move(done));
   return request;
 }
 

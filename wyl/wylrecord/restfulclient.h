@@ -54,13 +54,10 @@ class RestFulClient {
   /// nowhere else. Participants tell each other such URLs, so none of them may be a call of this interface.
   bool mayHoldToken(const std::string& url) const;
 
-  /// What `done` gets when no reply has come: 1014 for whatever reason, or the reason where the list of codes has one.
-  enum class Silence { timeOut, explained };
-
   /// Sends the parameters in the query of a GET, or as a JSON object when the engine's option says so; of two with the
-  /// same name, that has the first. `done` gets 0, the service's own refusal, or 1014 when there was no readable reply.
-  [[nodiscard]] Call call(const std::string& path, const Parameters& parameters, Read read, Done done,
-                          Silence silence = Silence::timeOut);
+  /// same name, that has the first. `done` gets 0, the service's own refusal, or 1014 when there was no readable reply,
+  /// for whatever reason: the log has it.
+  [[nodiscard]] Call call(const std::string& path, const Parameters& parameters, Read read, Done done);
 
   /// Posts `content` and a file, which must stay as it is meanwhile. For everything, up to the last byte of the reply,
   /// there are `timeout` milliseconds.
