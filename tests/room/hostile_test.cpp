@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "tests/service/pdu.h"
 #include "tests/support/cameraroom.h"
@@ -73,6 +73,39 @@ TEST_F(HostileParticipantTest, CannotTakeAnothersCameraNorEndTheProcess) {
   }
   EXPECT_EQ(anna.video().muteLocalCamera(camera), WYL_Success);
   IWYLEngine::Instance()->release();
+}
+
+/// With the node id that the service signs with.
+class ImpostorTest : public wyltest::CameraRoomTest, public testing::WithParamInterface<int> {
+ protected:
+  ImpostorTest() : CameraRoomTest({.node = GetParam()}) {}
+};
+INSTANTIATE_TEST_SUITE_P(WithAnotherNodeOrTheSame, ImpostorTest, testing::Values(0, 77));
+
+TEST_P(ImpostorTest, NobodyPassesForTheService) {
+  constexpr int kMallory = 77;
+  wyltest::Participant anna("lobby", "anna");
+  ASSERT_EQ(anna.join(), WYL_Success);
+  anna.hears("onConnectionStatus 5");
+  room_pdu::UserInfoMsg entry;
+  entry.add_user()->set_user_id("mallory");
+  entry.mutable_user(0)->set_node_id(kMallory);
+  service_.room("lobby").send("anna", makePdu(room_pdu::USER_INFO_MSG, entry));
+
+  room_pdu::InviteRoomRep1 invitation;
+  invitation.set_result(WYL_Success);
+  invitation.set_node_id(kMallory);
+  invitation.set_ice_ufrag("mallory's");
+  room_pdu::CloseRoomRep closed;
+  closed.set_result(WYL_Success);
+  service_.room("lobby").send("anna", makePdu(room_pdu::INVITE_ROOM_REP1, invitation, kMallory));
+  service_.room("lobby").send("anna", makePdu(room_pdu::CLOSE_ROOM_REP, closed, kMallory));
+  service_.room("lobby").send("anna", makePdu(room_pdu::REJOIN_ROOM_MSG, room_pdu::RejoinRoomMsg(), kMallory));
+  service_.room("lobby").send("anna", makePdu(room_pdu::PUBLIC_DATA, room_pdu::DATA(), kMallory));
+  anna.hears("onPublicData  mallory");
+  IWYLEngine::Instance()->release();
+  EXPECT_THAT(anna.heard(), testing::Not(testing::Contains(testing::StartsWith("onLeaveIndication"))));
+  EXPECT_THAT(anna.heard(), testing::Contains(testing::StartsWith("onConnectionStatus")).Times(2));
 }
 
 TEST_F(HostileParticipantTest, CannotHideSomebodyByNamingHisDevicesFirst) {

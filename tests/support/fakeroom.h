@@ -128,6 +128,8 @@ class FakeRoom final : public rtcimp::RoomServices, private rtcimp::UserManagerI
   rtcimp::OptionValue engineOption(qelv::wyl::EngineOption option) const override { return engineOptions.at(option); }
 
  private:
+  bool isServer(uint32_t node) const override { return node == kServer || node == getSelfUser().nodeId; }
+
   static std::unique_ptr<rtc::Thread> started() {
     auto thread = rtc::Thread::Create();
     thread->Start();

@@ -136,6 +136,7 @@ class RoomImp final : public qelv::wyl::IRoom,
   std::string getRoomToken() const override;
   const qelv::wyl::User& findUser(const std::string& userId) const override { return users_.find(userId); }
   const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const override { return users_.findByNodeId(nodeId); }
+  bool isServer(uint32_t node) const override { return entry_.isServer(node); }
   DeviceId2UserId& getDeviceId2UserId() override { return devices_; }
   void updateUserStatus(const std::string& userId, uint32_t flags, qelv::wyl::UserStatus status) override {
     users_.takeStatus(userId, flags, status);
@@ -163,6 +164,9 @@ class RoomImp final : public qelv::wyl::IRoom,
   void KickoutByOthers(int reason, const std::string& fromUserId) override;
 
   void HandleRoomDataInfo(const room_pdu::RoomDataInfo& body, const qelv::wyl::User& sender);
+  void HandleInviteResponse(const room_pdu::InviteRoomRep1& body, const qelv::wyl::User& sender) {
+    entry_.HandleInviteResponse(body, sender.nodeId);
+  }
   void HandleCloseRoomResponse(const room_pdu::CloseRoomRep& body);
   void HandleCloseFromServer(const room_pdu::CloseRoomMsg& body);
   void HandleRejoinFromServer(const room_pdu::RejoinRoomMsg& /*body*/) { entry_.enterAgain(); }

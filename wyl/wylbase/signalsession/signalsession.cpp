@@ -230,12 +230,19 @@ void SignalSession::onReceived(std::string_view body) {
   unanswered_ = 0;
   if (state_ == SignalState::unanswered) tell(SignalState::open);
   if (!transport_) return;
-  const bool isFromServer = packet->src() == 0;  // And not from a participant, who may send what he likes.
+  const bool isOpening = packet->type() == room_pdu::OPEN_REP && !isOpen();
+  if (isOpening) SetNodes(ownNode_, packet->src());  // Participants reach nobody before that.
+  const bool isFromServer = isServer(packet->src());
   if (packet->type() == room_pdu::PONG) return isFromServer ? onPong() : void();
   if (packet->type() == room_pdu::OPEN_REP) return isFromServer ? HandleOpenResponse(packet->body()) : void();
   if (packet->priority() <= lastSequence_) return;
   lastSequence_ = packet->priority();
   notify([&](Listener& listener) { listener.OnReceive(this, *packet); });
+}
+
+void SignalSession::SetNodes(int32_t ownNode, int32_t serverNode) {
+  ownNode_ = ownNode;
+  if (serverNode != 0) serverNode_ = serverNode;
 }
 
 void SignalSession::onPong() {

@@ -112,6 +112,11 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   /// For `OnOpening`. The PDU is lost when the server refuses the session. False when it is too long for a frame.
   bool SendBehindRequest(std::string_view pdu);
 
+  /// The server has let this client into a room as `ownNode`, and has signed that with `serverNode`.
+  void SetNodes(int32_t ownNode, int32_t serverNode);
+  /// Whether the server signs with that node: with 0, with one of its own, or with that of this client.
+  bool isServer(int32_t node) const { return node == 0 || node == serverNode_ || node == ownNode_; }
+
   /// What the listeners were told last.
   SignalState GetState() const { return state_; }
   /// When the link was lost, on the clock of `rtc::TimeMillis`; 0 while all is well.
@@ -198,6 +203,8 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   int attempts_ = 0;      // Since the session was open.
   int64_t lostAt_ = 0;
   int lastSequence_ = 0;  // Of the PDUs that were passed on.
+  int32_t ownNode_ = 0;
+  int32_t serverNode_ = 0;
   rtc::SocketAddress serverAddress_;
   rtc::SocketAddress localAddress_;
   bool isProxy_ = false;

@@ -76,6 +76,10 @@ class RoomServices {
   virtual const qelv::wyl::User& findUser(const std::string& userId) const = 0;
   virtual const qelv::wyl::User& findUserByNodeId(uint32_t nodeId) const = 0;
 
+  /// Who has sent a packet with this node as its `src`. He has only a node id unless he is in the list of users; the
+  /// server has `kServer`, whatever it signs with. Nobody else in the list passes for it.
+  qelv::wyl::User senderOf(uint32_t node) const;
+
   /// Whether somebody else has a device of that id.
   bool isOfOthers(const std::string& deviceId);
 
@@ -123,6 +127,9 @@ class RoomServices {
 
  protected:
   ~RoomServices() = default;
+
+  /// Whether the server signs with that node: 0, one of its own, or that of the own user.
+  virtual bool isServer(uint32_t node) const = 0;
 
   virtual OptionValue roomOption(qelv::wyl::RoomOption option) const = 0;
   virtual OptionValue engineOption(qelv::wyl::EngineOption option) const = 0;
