@@ -71,7 +71,9 @@ class WYL_API DeviceNotifier {
 /// The cameras, microphones, speakers, screens and windows of this machine, as rooms know them.
 ///
 /// Every device has an `id` that no device of another participant has, and keeps it as long as the manager lives, also
-/// when it is unplugged and comes back. Its `realid` is the system's own.
+/// when it is unplugged and comes back. Only when somebody else joins a room, cameras, microphones and speakers get
+/// other ids, since those begin with the user's. The kit knows the former ones all the same. A `realid` is the system's
+/// own.
 ///
 /// The first microphone and the first speaker of a list are those in use. One named "default: ..." stands for whatever
 /// the system prefers, now and later; any other stands for itself.

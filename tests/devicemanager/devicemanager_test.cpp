@@ -47,18 +47,20 @@ std::vector<std::string> idsOf(const std::vector<Camera>& cameras) {
   return ids;
 }
 
-TEST_F(DeviceManagerTest, EachManagerKnowsADeviceUnderOneIdOfItsOwn) {
-  rtcimp::GlobalDeviceManagerImp::Instance()->devices().setOwner("anna");
+TEST_F(DeviceManagerTest, EachManagerKnowsADeviceUnderIdsOfItsOwn) {
   MultiDeviceManager* const another = MultiDeviceManager::Create();
-  std::vector<Camera> cameras, camerasAgain, camerasOfAnother;
-  ASSERT_TRUE(GlobalDeviceManager::GetCameras(cameras));
-  rtcimp::GlobalDeviceManagerImp::Instance()->devices().setOwner("bob");
-  ASSERT_TRUE(GlobalDeviceManager::GetCameras(camerasAgain));
+  std::vector<Camera> cameras, camerasOfBob, camerasAgain, camerasOfAnother;
+  for (const auto& [owner, list] :
+       {std::pair("anna", &cameras), std::pair("bob", &camerasOfBob), std::pair("anna", &camerasAgain)}) {
+    rtcimp::GlobalDeviceManagerImp::Instance()->devices().setOwner(owner);
+    ASSERT_TRUE(GlobalDeviceManager::GetCameras(*list));
+    EXPECT_THAT(idsOf(*list), testing::Each(testing::StartsWith(std::string(owner) + "_")));
+  }
   ASSERT_TRUE(another->GetCameras(camerasOfAnother));
 
   ASSERT_EQ(cameras.size(), 2u);
-  EXPECT_THAT(idsOf(cameras), testing::Each(testing::StartsWith("anna_")));
   EXPECT_EQ(idsOf(camerasAgain), idsOf(cameras));
+  EXPECT_FALSE(GlobalDeviceManager::GetCapabilities(camerasOfBob[0].id).empty());
   EXPECT_EQ(camerasOfAnother[0].realid, cameras[0].realid);
   EXPECT_NE(camerasOfAnother[0].id, cameras[0].id);
 

@@ -17,12 +17,6 @@ namespace {
 
 constexpr int32_t kLoudest = 100;
 
-template <typename Record>
-Record findDevice(const std::vector<Record>& devices, const std::string& id) {
-  const auto found = std::ranges::find(devices, id, &Record::id);
-  return found != devices.end() ? *found : Record();
-}
-
 int toResult(bool isDone) { return isDone ? WYL_Success : WYL_Failture; }
 
 }  // namespace
@@ -47,13 +41,16 @@ int AudioDeviceImp::getSpeakers(std::vector<Speaker>& speakers) {
 Microphone AudioDeviceImp::getMicrophone(const std::string& deviceId) {
   std::vector<Microphone> microphones;
   getMicrophones(microphones);
-  return findDevice(microphones, deviceId);
+  const Microphone* const found =
+      findDevice(microphones, deviceId, room_.getMultiDeviceManager(), DeviceKind::microphone);
+  return found ? *found : Microphone();
 }
 
 Speaker AudioDeviceImp::getSpeaker(const std::string& deviceId) {
   std::vector<Speaker> speakers;
   getSpeakers(speakers);
-  return findDevice(speakers, deviceId);
+  const Speaker* const found = findDevice(speakers, deviceId, room_.getMultiDeviceManager(), DeviceKind::speaker);
+  return found ? *found : Speaker();
 }
 
 Microphone AudioDeviceImp::getRecordingMicrophone() {

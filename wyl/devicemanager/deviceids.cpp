@@ -15,17 +15,21 @@ void DeviceIds::setOwner(const std::string& userId) {
 
 std::string DeviceIds::idOf(DeviceKind kind, const std::string& realid) {
   webrtc::MutexLock lock(&lock_);
-  std::string& id = ids_[{kind, realid}];
-  if (id.empty() && isProcessEnding()) return "";  // There are no random numbers any more.
-  if (id.empty()) id = (owner_.empty() ? "" : owner_ + "_") + rtc::CreateRandomUuid();
-  return id;
+  const std::string owner = kind == DeviceKind::screen ? "" : owner_;
+  const auto known = std::ranges::find_if(devices_, [&](const Device& device) {
+    return device.kind == kind && device.realid == realid && (device.owner.empty() || device.owner == owner);
+  });
+  if (known != devices_.end()) return known->id;
+  if (isProcessEnding()) return "";  // There are no random numbers any more.
+  devices_.push_back({kind, realid, owner, (owner.empty() ? "" : owner + "_") + rtc::CreateRandomUuid()});
+  return devices_.back().id;
 }
 
 std::string DeviceIds::realidOf(DeviceKind kind, const std::string& id) const {
   webrtc::MutexLock lock(&lock_);
-  const auto entry =
-      std::ranges::find_if(ids_, [&](const auto& known) { return known.first.first == kind && known.second == id; });
-  return entry == ids_.end() ? "" : entry->first.second;
+  const auto known =
+      std::ranges::find_if(devices_, [&](const Device& device) { return device.kind == kind && device.id == id; });
+  return known == devices_.end() ? "" : known->realid;
 }
 
 }  // namespace rtcimp

@@ -1,9 +1,8 @@
 #ifndef WYL_DEVICEMANAGER_DEVICEIDS_H_
 #define WYL_DEVICEMANAGER_DEVICEIDS_H_
 
-#include <map>
 #include <string>
-#include <utility>
+#include <vector>
 
 #include "rtc_base/synchronization/mutex.h"
 #include "rtc_base/thread_annotations.h"
@@ -16,19 +15,26 @@ enum class DeviceKind { camera, microphone, speaker, screen };
 /// any thread.
 class DeviceIds {
  public:
-  /// Devices that are seen for the first time from now on carry the user's id in front of theirs.
+  /// From now on, cameras, microphones and speakers carry the user's id in front of theirs. Those that somebody else
+  /// had get another one: nobody sees who was here before.
   void setOwner(const std::string& userId);
 
-  /// A device keeps the id that it was given first, also while it is unplugged.
+  /// A device keeps its id as long as the owner is the same, also while it is unplugged. One that it was given without
+  /// an owner, it keeps for good.
   std::string idOf(DeviceKind kind, const std::string& realid);
 
-  /// Empty for an id that was not given to a device of that kind.
+  /// For any id that a device of that kind was ever given; empty for others.
   std::string realidOf(DeviceKind kind, const std::string& id) const;
 
  private:
+  struct Device {
+    DeviceKind kind;
+    std::string realid, owner, id;
+  };
+
   mutable webrtc::Mutex lock_;
   std::string owner_ RTC_GUARDED_BY(lock_);
-  std::map<std::pair<DeviceKind, std::string>, std::string> ids_ RTC_GUARDED_BY(lock_);  // By real id.
+  std::vector<Device> devices_ RTC_GUARDED_BY(lock_);
 };
 
 }  // namespace rtcimp

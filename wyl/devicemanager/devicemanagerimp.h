@@ -1,6 +1,7 @@
 #ifndef WYL_DEVICEMANAGER_DEVICEMANAGERIMP_H_
 #define WYL_DEVICEMANAGER_DEVICEMANAGERIMP_H_
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -18,6 +19,22 @@ namespace rtcimp {
 ///   devicesOf(room_.getMultiDeviceManager()).GetCameras(cameras);
 qelv::wyl::MultiDeviceManager& devicesOf(qelv::wyl::MultiDeviceManager* ofRoom);
 
+/// The system's own id of such a device, for any id that it has had; empty for an unknown one.
+std::string realidOf(qelv::wyl::MultiDeviceManager* ofRoom, DeviceKind kind, const std::string& id);
+
+/// One of the own `devices` of a room; null when it is not there. The application may still call it as it was called
+/// for an earlier user.
+template <typename Record>
+Record* findDevice(std::vector<Record>& devices, const std::string& id, qelv::wyl::MultiDeviceManager* ofRoom,
+                   DeviceKind kind) {
+  auto found = std::ranges::find(devices, id, &Record::id);
+  if (found == devices.end()) {
+    const std::string realid = realidOf(ofRoom, kind, id);
+    if (!realid.empty()) found = std::ranges::find(devices, realid, &Record::realid);
+  }
+  return found != devices.end() ? &*found : nullptr;
+}
+
 class DeviceWatcher;
 
 /// The devices of this machine under ids of its own. From any thread that may wait for "rtc worker_thread".
@@ -27,8 +44,9 @@ class DeviceManagerImp : public qelv::wyl::MultiDeviceManager {
   explicit DeviceManagerImp(bool tellsChoices);
   ~DeviceManagerImp() override;
 
-  /// The ids of devices that are seen for the first time from now on begin with the user's.
+  /// See `DeviceIds`.
   void setOwner(const std::string& userId) { ids_.setOwner(userId); }
+  std::string realidOf(DeviceKind kind, const std::string& id) const { return ids_.realidOf(kind, id); }
 
   /// Call a method of all listeners; the record gets the id that the device has here.
   void tell(void (qelv::wyl::CameraListener::*event)(const qelv::wyl::Camera&), qelv::wyl::Camera camera);

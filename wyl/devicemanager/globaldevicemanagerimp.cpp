@@ -23,6 +23,11 @@ qelv::wyl::MultiDeviceManager& devicesOf(qelv::wyl::MultiDeviceManager* ofRoom) 
   return ofRoom ? *ofRoom : GlobalDeviceManagerImp::Instance()->devices();
 }
 
+/// Those that the application has given a room keep their ids.
+std::string realidOf(qelv::wyl::MultiDeviceManager* ofRoom, DeviceKind kind, const std::string& id) {
+  return ofRoom ? "" : GlobalDeviceManagerImp::Instance()->devices().realidOf(kind, id);
+}
+
 }  // namespace rtcimp
 
 namespace qelv::wyl {

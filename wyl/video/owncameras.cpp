@@ -122,7 +122,7 @@ int OwnCameras::publish(const Camera& camera, const VideoInput& input) {
   PublishVideoOptions options = fit(camera.publishedQualities, *known);
   WYL_RETURN_IF_FAILED(CheckStreamResolutions(options));
   if (input.source) options = mainStreamOf(options);  // Nobody makes a smaller picture of it.
-  if (isFrontBack()) SwitchDefaultCameraIfNeeded(camera.id);
+  if (isFrontBack()) SwitchDefaultCameraIfNeeded(known->id);
 
   WYL_LOG_OF(this, INFO) << "stats time pub begin... Camera:" << toString(camera);
   MediaId media = mediaOf(*known);

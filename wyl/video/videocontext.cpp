@@ -10,10 +10,12 @@ using qelv::wyl::UserStatus;
 
 MediaId VideoContext::mediaOf(const std::string& deviceId) const {
   const std::string owner = room.getDeviceId2UserId().GetUserId(deviceId);
-  return {.userId = owner,
-          .deviceId = deviceId,
+  const std::string& self = room.getSelfUser().userId;
+  const Camera* const own = owner.empty() ? cameras.findLocalCamera(deviceId) : nullptr;  // By an id of before.
+  return {.userId = own ? self : owner,
+          .deviceId = own ? own->id : deviceId,
           .type = MediaType::video,
-          .isself = !owner.empty() && owner == room.getSelfUser().userId};
+          .isself = own || (!owner.empty() && owner == self)};
 }
 
 void VideoContext::UpdateUserCameraStatus(const std::string& userId) const {
