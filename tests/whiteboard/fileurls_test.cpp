@@ -12,8 +12,13 @@ TEST(FileUrlsTest, OnlyTheServiceItselfGetsTheToken) {
     const char* shown;
   } cases[] = {
       {"http://files.example", "http://files.example/a?v=2", "http://files.example/a?token=t%2b1&v=2"},
-      {"http://files.example", "https://Files.example:8443/a?b?c", "https://Files.example:8443/a?token=t%2b1&b?c"},
-      {"https://files.example:444", "https://files.example/a?", "https://files.example/a?token=t%2b1&"},
+      {"https://files.example", "https://Files.example:443/a?b?c", "https://Files.example:443/a?token=t%2b1&b?c"},
+      {"https://files.example:444", "https://files.example:444/a?", "https://files.example:444/a?token=t%2b1&"},
+      {"https://files.example:444", "https://files.example/a?v", nullptr},
+      {"http://files.example", "http://files.example:8080/a?v", nullptr},
+      {"http://files.example", "https://files.example/a?v", nullptr},
+      {"http://files.example", "https://named.example:8443/a?v", "https://named.example:8443/a?token=t%2b1&v"},
+      {"https://files.example", "http://in.clear.example/a?v", nullptr},
       {"http://files.example", "http://files.example/a", nullptr},
       {"https://files.example", "http://files.example/a?v=2", nullptr},
       {"http://files.example", "http://evil.example/files.example?v=2", nullptr},
@@ -41,6 +46,8 @@ TEST(FileUrlsTest, OnlyTheServiceItselfGetsTheToken) {
   for (const auto& c : cases) {
     RestFulClient service;
     ASSERT_EQ(service.initWithParent(c.service), 0);
+    service.addFileServer("https://named.example:8443/first");
+    service.addFileServer("http://in.clear.example/first");
     const FileUrls urls(service);
     const std::string shown = urls.withToken(c.url, "t+1");
     EXPECT_EQ(shown, c.shown ? c.shown : c.url);

@@ -116,7 +116,10 @@ WhiteBoardTransferFile::Call WhiteBoardTransferFile::uploadfile(const std::strin
   return service_.postFile(
       "/uploadfile", "multipart/form-data;boundary=" + boundary, form,
       {.path = path, .size = size, .end = "\r\n--" + boundary + "--\r\n"}, timeFor(form.size() + size, timeout),
-      [url](const Json::Value& reply) { *url = reply["download_url"].asString(); },
+      [this, url](const Json::Value& reply) {
+        *url = reply["download_url"].asString();
+        service_.addFileServer(*url);
+      },
       [url, done = std::move(done)](int result) { done(result, *url); });
 }
 

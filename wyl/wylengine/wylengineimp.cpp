@@ -341,6 +341,7 @@ RestFulClient::Call WYLEngineImp::getMcuConfigFromServer(const std::string& room
   };
   const auto read = [this](const Json::Value& reply) {
     serverConfig_ = ServerConfig::read(reply, client_.isSecure());
+    client_.addFileServer(serverConfig_.restAddress);
     WYL_LOG_OF(this, INFO) << "get mcu config success. mcuUrl=" << serverConfig_.roomServerAddress
                            << ",wsurl=" << serverConfig_.webSocketAddress << ",iscluster=" << serverConfig_.isCluster;
   };

@@ -33,7 +33,7 @@ class AuthRestFulClient : public RestFulClient {
   /// token by now, or a login is under way that brings one. Not for tokens that the application has got itself.
   bool renewToken(const std::string& refused);
 
-  std::string getToken() const override { return token_; }
+  std::string getToken() const { return token_; }
   int setToken(const std::string& token);
 
   /// Takes the token that the service sends with another reply.

@@ -115,13 +115,15 @@ int RestFulClient::initWithParent(const std::string& serverUrl) {
     return WYL_Error_Invalid_Arg;
   }
   server_ = server;
+  fileServers_.clear();
+  addFileServer(serverUrl);
   return WYL_Success;
 }
 
 RestFulClient::Call RestFulClient::call(const std::string& path, const Parameters& parameters, Read read, Done done) {
   const bool isGet = RTCOption::Instance()->get<bool>(qelv::wyl::eo_rest_use_get);
-  Call request =
-      isGet ? requestTo(withQuery(server_.path + path, parameters), kGetTimeout) : requestTo(path, kPostTimeout);
+  Call request = isGet ? requestTo(server_, withQuery(server_.path + path, parameters), kGetTimeout)
+                       : requestTo(server_, path, kPostTimeout);
   if (!isGet) {
     request->set_verb(rtcbase::RtHttpRequest::Verb::POST);
     request->set_content("application/json", asJson(parameters));
@@ -133,7 +135,7 @@ RestFulClient::Call RestFulClient::call(const std::string& path, const Parameter
 RestFulClient::Call RestFulClient::postFile(const std::string& path, const std::string& contentType,
                                             const std::string& content, const rtcbase::HttpFile& file, int timeout,
                                             Read read, Done done) {
-  Call request = requestTo(path, timeout);
+  Call request = requestTo(server_, path, timeout);
   request->set_verb(rtcbase::RtHttpRequest::Verb::POST);
   request->set_content(contentType, content);
   rtcbase::setFile(*request, file);
@@ -144,29 +146,29 @@ RestFulClient::Call RestFulClient::postFile(const std::string& path, const std::
 RestFulClient::Call RestFulClient::fetch(const std::string& url, int timeout,
                                          std::function<void(const std::optional<std::string>& bytes)> done) {
   const size_t host = url.find("://") + 3;
-  const Call request = requestTo(url.substr(std::min(url.find('/', host), url.size())), timeout);
+  const Call request = requestTo(*fileServerOf(url), url.substr(std::min(url.find('/', host), url.size())), timeout);
   request->start([done = std::move(done)](rtcbase::RtHttpRequest* finished) {
     done(finished->isSuccessful() ? std::optional(finished->response()) : std::nullopt);
   });
   return request;
 }
 
-RestFulClient::Call RestFulClient::requestTo(const std::string& path, int timeout) const {
+RestFulClient::Call RestFulClient::requestTo(const ServiceAddress& server, const std::string& path, int timeout) {
   Call request = rtcbase::RtHttpRequest::Create("SDK");
   request->set_header("Cache-Control", "no-store");  // Replies may hold tokens.
-  request->set_secure(server_.secure);
-  request->set_host(server_.host);
-  request->set_port(server_.port);
+  request->set_secure(server.secure);
+  request->set_host(server.host);
+  request->set_port(server.port);
   request->set_path(path);
   request->set_timeout(timeout);
   return request;
 }
 
-/// Whether a path, which begins with "/", leads to a call.
+/// Whether a path leads to a call, wherever the service has its interface.
 bool isCall(const std::string& path) {
   const std::string lower = absl::AsciiStrToLower(path) + "/";
   return std::ranges::any_of(std::array{"/rtc/", "/sdk/", "/sdkapi/", "/uploadfile/"},
-                             [&](const char* call) { return lower.starts_with(call); });
+                             [&](const char* call) { return lower.find(call) != std::string::npos; });
 }
 
 /// Whether everybody reads the path alike: some servers take "/x/../a", "//a", "/%61" and "/a;b" for "/a".
@@ -183,22 +185,28 @@ bool isPlain(const std::string& path) {
   return true;
 }
 
+void RestFulClient::addFileServer(const std::string& url) {
+  ServiceAddress server = ServiceAddress::parse(url);
+  server.path.clear();
+  const bool isKnown = std::ranges::find(fileServers_, server) != fileServers_.end();
+  if (!isKnown && !server.host.empty() && (server.secure || !server_.secure)) fileServers_.push_back(server);
+}
+
 /// Readers of URLs disagree on what is odd, such as a user's name: the text up to the path has to be plain.
-bool RestFulClient::mayHoldToken(const std::string& url) const {
-  const std::string_view scheme = url.starts_with("https://") || server_.secure ? "https://" : "http://";
-  if (!url.starts_with(scheme) || server_.host.empty()) return false;
-  std::string_view host = std::string_view(url).substr(scheme.size());
-  std::string path(host.substr(std::min(host.find('/'), host.size())));
-  path.resize(std::min(path.find_first_of("?#"), path.size()));
-  if (!isPlain(path) || isCall(path) || (path.starts_with(server_.path) && isCall(path.substr(server_.path.size())))) {
-    return false;
-  }
-  host = host.substr(0, host.find('/'));
-  const size_t colon = host.find(':');
-  if (colon != std::string_view::npos && host.find_first_not_of("0123456789", colon + 1) != std::string_view::npos) {
-    return false;
-  }
-  return absl::EqualsIgnoreCase(std::string(host.substr(0, colon)), server_.host);
+const ServiceAddress* RestFulClient::fileServerOf(const std::string& url) const {
+  const size_t scheme = url.find("://");
+  if (scheme == std::string::npos) return nullptr;
+  const size_t end = std::min(url.find('/', scheme + 3), url.size());
+  const std::string path = url.substr(end, url.find_first_of("?#", end) - end);
+  if (!isPlain(path) || isCall(path)) return nullptr;
+  const std::string origin = absl::AsciiStrToLower(url.substr(0, end));
+  const auto isHere = [&origin](const ServiceAddress& server) {
+    const std::string host = (server.secure ? "https://" : "http://") + absl::AsciiStrToLower(server.host);
+    const bool isUsualPort = server.port == (server.secure ? 443 : 80);
+    return origin == host + ":" + std::to_string(server.port) || (isUsualPort && origin == host);
+  };
+  const auto found = std::ranges::find_if(fileServers_, isHere);
+  return found != fileServers_.end() ? &*found : nullptr;
 }
 
 int RestFulClient::nextCallId() { return ++lastCallId; }

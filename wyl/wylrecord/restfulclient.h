@@ -24,6 +24,8 @@ struct ServiceAddress {
 
   /// An URL without "https://" or "http://" means plain HTTP. The host is empty when there is none.
   static ServiceAddress parse(std::string url);
+
+  bool operator==(const ServiceAddress& other) const = default;
 };
 
 /// Calls to the service's REST interface. Lives on "SDKThread".
@@ -40,19 +42,22 @@ class RestFulClient {
   /// A call that is under way; letting it go drops the call, and `done` never runs.
   using Call = std::shared_ptr<rtcbase::RtHttpRequest>;
 
-  /// A client with a parent shares its login.
-  explicit RestFulClient(const RestFulClient* parent = nullptr) : parent_(parent) {}
   virtual ~RestFulClient() = default;
 
   [[nodiscard]] int initWithParent(const std::string& serverUrl);
-  virtual void uninitRestFul() { server_ = {}; }
-  virtual std::string getToken() const { return parent_ ? parent_->getToken() : ""; }
+  virtual void uninitRestFul() {
+    server_ = {};
+    fileServers_.clear();
+  }
 
   bool isSecure() const { return server_.secure; }
 
-  /// Whether an URL leads to a file on the service's own host, and no less secretly than its calls do: tokens go
-  /// nowhere else. Participants tell each other such URLs, so none of them may be a call of this interface.
-  bool mayHoldToken(const std::string& url) const;
+  /// The service itself has named an URL of its files. Does nothing when that is less secret than its calls are.
+  void addFileServer(const std::string& url);
+
+  /// Whether an URL leads to a file of the service, at an address that it has named itself: tokens go nowhere else.
+  /// Participants tell each other such URLs, so none of them may be a call of this interface.
+  bool mayHoldToken(const std::string& url) const { return fileServerOf(url) != nullptr; }
 
   /// Sends the parameters in the query of a GET, or as a JSON object when the engine's option says so; of two with the
   /// same name, that has the first. `done` gets 0, the service's own refusal, or 1014 when there was no readable reply,
@@ -72,10 +77,11 @@ class RestFulClient {
   static int nextCallId();
 
  private:
-  Call requestTo(const std::string& path, int timeout) const;
+  static Call requestTo(const ServiceAddress& server, const std::string& path, int timeout);
+  const ServiceAddress* fileServerOf(const std::string& url) const;
 
-  const RestFulClient* const parent_;
   ServiceAddress server_;
+  std::vector<ServiceAddress> fileServers_;  // Without paths.
 };
 
 }  // namespace rtcimp

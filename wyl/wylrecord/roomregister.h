@@ -7,7 +7,7 @@
 #include <string>
 
 #include "wyl/roominfo.h"
-#include "wyl/wylrecord/restfulclient.h"
+#include "wyl/wylrecord/authrestfulclient.h"
 
 namespace rtcimp {
 
@@ -23,7 +23,7 @@ class RoomRegister {
     std::string roomId;
   };
 
-  explicit RoomRegister(RestFulClient& client) : client_(client) {}
+  explicit RoomRegister(AuthRestFulClient& client) : client_(client) {}
 
   void getRoom(const std::string& roomId, Tell<qelv::wyl::RoomInfo> tell);
   void getRoomByAppRoomId(const std::string& appRoomId, Tell<qelv::wyl::RoomInfo> tell);
@@ -48,7 +48,7 @@ class RoomRegister {
   void ask(const std::string& path, const RestFulClient::Parameters& parameters,
            Value (*read)(const Json::Value& reply), Tell<Value> tell);
 
-  RestFulClient& client_;
+  AuthRestFulClient& client_;
   std::list<RestFulClient::Call> calls_;
 };
 
