@@ -141,7 +141,6 @@ int RoomImp::join(const User& user, const std::string& password, JoinCallback ca
     }
     if (!token.empty()) host_.restClient().setToken(token);
     host_.setUserInfo(self);
-    GlobalDeviceManagerImp::Instance()->devices().setOwner(self.userId);
     userId_ = self.userId;
     visitor_ = {self, password, {}};
     users_.SetSelf(self);
@@ -435,11 +434,12 @@ void RoomImp::onEntering() {
 }
 
 void RoomImp::collectOwnDevices() {
+  const std::string& userId = getSelfUser().userId;
+  GlobalDeviceManagerImp::Instance()->devices().setOwner(userId);
   OwnDevices& own = visitor_.devices;
   own = {};
   for (RoomPartLife* const part : parts()) part->listOwnDevices(own);
 
-  const std::string& userId = getSelfUser().userId;
   for (const qelv::wyl::Device& camera : own.cameras) devices_.AddIdsMap(camera.id, userId);
   for (const qelv::wyl::Device& microphone : own.microphones) devices_.AddIdsMap(microphone.id, userId);
   UserStatus has;
