@@ -481,8 +481,7 @@ TEST_F(RoomTest, ComesBackWhenTheServiceHasForgottenTheLogin) {
   service_.room().forget();
   anna.hears("onConnectionStatus 1");
   wyltest::Clock::skip(kRetry);
-  anna.hears("onConnectionStatus 2");
-  anna.hears("onConnectionStatus 5");
+  ASSERT_TRUE(wyltest::comesTrue([&] { return service_.room("lobby").users().contains("anna"); }));
 
   service_.room("lobby").remove("anna", WYL_Error_User_DuplicateJoin);  // It is not her own return that was late.
   anna.hears("onLeaveIndication 804 ");

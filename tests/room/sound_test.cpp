@@ -207,6 +207,18 @@ TEST_F(WrittenSoundTest, AMutedMicrophoneStaysMutedWhenTheRoomIsJoinedAnew) {
   EXPECT_EQ(countUtterances(), 2);
 }
 
+TEST_F(WrittenSoundTest, AnOpenMicrophoneCountsAsOpenAfterTheServiceHasForgottenEverybody) {
+  Speaker anna("anna"), ben("ben");
+  EXPECT_EQ(ben.audio().monitorAudioLevel(), WYL_Success);
+  EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+  ben.hears("anna loud");
+  service_.room().forget();
+  anna.comesBack();
+  ben.comesBack();
+  ben.hearsNow("anna loud");
+  EXPECT_EQ(ben.audio().getRemoteMicrophoneStatus("anna"), DeviceStatus::published);
+}
+
 TEST_F(WrittenSoundTest, VoicesReachTheApplicationAsSamplesThroughAllThatHappens) {
   PcmListener voice, own, everybody, exported;
   std::atomic<bool> isEnough = false;
