@@ -36,7 +36,7 @@ extern "C" int gettimeofday(timeval* time, void* /*zone*/) noexcept {
 namespace wyltest {
 namespace {
 
-void changeAddress(StandInService&, Dice&) { isInOtherNetwork = true; }
+void changeAddress(StandInService&, Dice&) { ownAddress = kOtherAddress; }
 
 void jumpInTime(StandInService&, Dice& dice) { clockIsAheadBy = dice.below(7201) - 3600; }
 
@@ -54,7 +54,7 @@ void loseUdp(StandInService& service, Dice&) {
 
 }  // namespace
 
-void recoverMachine() { isInOtherNetwork = false; }
+void recoverMachine() { ownAddress = nullptr; }
 
 const Ideas<StandInService> kMishaps = {
     {"changesItsAddress", changeAddress, 4},
