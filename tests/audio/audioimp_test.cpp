@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "tests/support/clock.h"
 #include "tests/support/fakedevices.h"
 #include "tests/support/fakeroom.h"
 #include "tests/support/fakestreams.h"
@@ -353,6 +354,32 @@ TEST_F(AudioTest, FollowsWhoIsHeard) {
   room_.onSdkThread([this] { audio_.onUserLeft(room_.findUser("ben")); });
   result(&ConnectionAudioSink::onUnSubscriptionAudio, 0, "ben", "ben-mic");
   EXPECT_THAT(listener_.told(), ElementsAre("ben none"));
+}
+
+TEST_F(AudioTest, HearsWhoeverOpensHisMicrophoneAndTriesAgain) {
+  const auto isTold = [this](void (ConnectionAudioSink::*event)(const std::string&, const std::string&)) {
+    room_.onSdkThread([&] { (media_.audio->*event)("ben", "ben-mic"); });
+  };
+  media_.published.insert(kBens);
+  isTold(&ConnectionAudioSink::onRemoteMicrophonePublished);
+  result(&ConnectionAudioSink::onSubscriptionAudio, WYL_Failture, "ben", "ben-mic");
+  EXPECT_THAT(media_.asked(), ElementsAre("subscribe ben/ben-mic"));
+  EXPECT_THAT(listener_.told(), IsEmpty());
+  wyltest::Clock::skip(3000);
+  settle();
+  EXPECT_THAT(media_.asked(), ElementsAre("subscribe ben/ben-mic"));
+
+  result(&ConnectionAudioSink::onSubscriptionAudio, WYL_Error_Not_Available, "ben", "ben-mic");  // Taken back.
+  wyltest::Clock::skip(3000);
+  settle();
+  EXPECT_THAT(media_.asked(), IsEmpty());
+
+  media_.published.clear();
+  isTold(&ConnectionAudioSink::onRemoteMicrophoneUnpublished);
+  EXPECT_THAT(media_.asked(), ElementsAre("unsubscribe ben/ben-mic"));
+  EXPECT_THAT(listener_.told(), IsEmpty());
+  result(&ConnectionAudioSink::onUnSubscriptionAudio, 0, "ben", "ben-mic");
+  EXPECT_THAT(listener_.told(), ElementsAre("ben ready"));
 }
 
 TEST_F(AudioTest, HasOneResultForEachAcceptedCall) {

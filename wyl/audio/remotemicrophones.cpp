@@ -47,8 +47,8 @@ void RemoteMicrophones::setMuted(const std::string& userId, const std::string& d
 
 bool RemoteMicrophones::isOpen(const std::string& userId, const std::string& deviceId) const {
   const MediaId media = {.userId = userId, .deviceId = deviceId, .type = MediaType::audio};
-  return room_.option<bool>(qelv::wyl::ro_audio_auto_subscribe) ? room_.streams().subscriptions().isSubscribed(media)
-                                                                : room_.streams().publications().isPublished(media);
+  return areAllHeard() ? room_.streams().subscriptions().isSubscribed(media)
+                       : room_.streams().publications().isPublished(media);
 }
 
 DeviceStatus RemoteMicrophones::GetRemoteMicrophoneStatus(const std::string& userId) const {

@@ -33,7 +33,8 @@ class RemoteMicrophones {
   Microphone GetRemoteMicrophone(const std::string& userId) const;
 
   void setMuted(const std::string& userId, const std::string& deviceId, bool isMuted);
-  /// When microphones are heard without a call, only one that is heard counts as open.
+  /// Whether everybody is heard without a call of the application. Only who is heard counts as open, then.
+  bool areAllHeard() const { return room_.option<bool>(qelv::wyl::ro_audio_auto_subscribe); }
   bool isOpen(const std::string& userId, const std::string& deviceId) const;
   /// What the user does as a whole: the first microphone that does more than to be there decides.
   DeviceStatus GetRemoteMicrophoneStatus(const std::string& userId) const;

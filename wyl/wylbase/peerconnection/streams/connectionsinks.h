@@ -32,8 +32,7 @@ class ConnectionAudioSink {
   virtual void onUnpublishAudio(int result, const std::string& userId, const std::string& deviceId) = 0;
   virtual void onSubscriptionAudio(int result, const std::string& userId, const std::string& deviceId) = 0;
   virtual void onUnSubscriptionAudio(int result, const std::string& userId, const std::string& deviceId) = 0;
-  /// Events, in spite of their names also of the own microphone. When `ro_audio_auto_subscribe` is on, those of others
-  /// are told by the results of their subscription alone, which no call has asked for.
+  /// Events, in spite of their names also of the own microphone.
   virtual void onRemoteMicrophonePublished(const std::string& userId, const std::string& deviceId) = 0;
   virtual void onRemoteMicrophoneUnpublished(const std::string& userId, const std::string& deviceId) = 0;
   /// Levels from 0 to 10.
