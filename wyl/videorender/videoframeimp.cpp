@@ -13,14 +13,12 @@
 #include "wyl/fourcc.h"
 #include "wyl/log/log.h"
 #include "wyl/videorender/pixelformat.h"
+#include "wyl/wylcommon/values/longestside.h"
 
 namespace rtcimp {
 namespace {
 
 using Picture = webrtc::I420BufferInterface;
-
-/// More than any camera or screen has, and little enough for every calculation with bytes.
-constexpr int kLongestSide = 16384;
 
 bool isPossibleSize(int64_t width, int64_t height) {
   return width > 0 && height > 0 && width <= kLongestSide && height <= kLongestSide;

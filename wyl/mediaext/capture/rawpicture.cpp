@@ -7,14 +7,13 @@
 
 #include "third_party/libyuv/include/libyuv/convert.h"
 #include "third_party/libyuv/include/libyuv/planar_functions.h"
+#include "wyl/wylcommon/values/longestside.h"
 
 namespace rtcimp {
 namespace {
 
 using qelv::wyl::FourCC;
 using webrtc::I420Buffer;
-
-constexpr int kLongestSide = 16384;
 
 /// How many bytes a picture has; 0 for those that say it themselves, nothing for unknown formats.
 std::optional<size_t> sizeOf(const RawPicture& picture) {

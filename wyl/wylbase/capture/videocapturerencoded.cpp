@@ -6,14 +6,9 @@
 
 #include "api/make_ref_counted.h"
 #include "wyl/resultcode.h"
+#include "wyl/wylcommon/values/longestside.h"
 
 namespace rtcimp {
-namespace {
-
-constexpr int kLongestSide = 16384;  // As of other pictures: whoever shows it makes room for so much.
-
-}  // namespace
-
 int VideoCapturerEncoded::inputEncodedFrame(uint64_t pts, int width, int height, const uint8_t* data, size_t size) {
   if (!IsRunning()) return WYL_Error_Wrong_Status;
   const bool isSized = width > 0 && height > 0 && std::max(width, height) <= kLongestSide;
