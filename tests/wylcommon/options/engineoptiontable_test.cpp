@@ -35,7 +35,7 @@ TEST(EngineOptionTableTest, HasAWordOrANumberForEachValue) {
     EXPECT_EQ(options.setText(c.option, c.set), WYL_Success) << c.option;
     EXPECT_EQ(options.getText(c.option), c.read) << c.option;
   }
-  EXPECT_EQ(options.getPreferredVideoCodecName(), "H265");
+  EXPECT_EQ(options.get<int32_t>(eo_video_codec_priority), static_cast<int32_t>(VideoCodec::h265));
   for (const EngineOption refused : {eo_rest_uri, eo_reserved_13, static_cast<EngineOption>(500)}) {
     EXPECT_EQ(options.setText(refused, "x"), WYL_Error_Not_Implemented);
     EXPECT_EQ(options.getText(refused), "");

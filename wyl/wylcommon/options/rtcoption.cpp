@@ -4,7 +4,6 @@
 #include "wyl/resultcode.h"
 #include "wyl/wylcommon/options/engineoptiontable.h"
 #include "wyl/wylcommon/values/capabilitytable.h"
-#include "wyl/wylcommon/values/codecfacts.h"
 
 namespace rtcimp {
 
@@ -118,11 +117,6 @@ OptionValue RTCOption::value(EngineOption option) const {
 CameraCapability RTCOption::capability() const {
   webrtc::MutexLock lock(&lock_);
   return capability_;
-}
-
-std::string RTCOption::getPreferredVideoCodecName() const {
-  const char* const name = factsOf(static_cast<VideoCodec>(get<int32_t>(eo_video_codec_priority))).name;
-  return name ? name : factsOf(VideoCodec::vp8).name;
 }
 
 int32_t RTCOption::setCapability(const CameraCapability& wanted) {

@@ -45,9 +45,6 @@ class RTCOption {
   /// `eo_camera_capability_default`: what is captured and published by default.
   qelv::wyl::CameraCapability capability() const;
 
-  /// The codec of `eo_video_codec_priority`, as session descriptions name it.
-  std::string getPreferredVideoCodecName() const;
-
   /// The folder of the kit's own files.
   void setTempDir(const std::string& folder);
   std::string getTempDir() const;

@@ -79,15 +79,12 @@ void MediaConnection::setParams(const Params& params) {
   params_ = params;
   absl::AsciiStrToLower(&params_.icePriorityProtocol);
   setAudioCodec(params.audiocodec);
-  setVideoCodec(params.videocodec);
   WYL_LOG_OF(this, INFO) << "finger_print =" << params.finger_print << ",iceUfrag =" << params.iceUfrag
                          << ",setup =" << params.setup << ",icePriorityProtocol =" << params.icePriorityProtocol
                          << ",audiocodec =" << params.audiocodec;
 }
 
 void MediaConnection::setAudioCodec(const std::string& codec) { params_.audiocodec = absl::AsciiStrToLower(codec); }
-
-void MediaConnection::setVideoCodec(const std::string& codec) { videoCodec_ = absl::AsciiStrToLower(codec); }
 
 int MediaConnection::open(bool keepAnswer) {
   close();
@@ -182,7 +179,7 @@ int MediaConnection::setRemoteDescription(Description answer) {
 }
 
 void MediaConnection::preferCodecs(webrtc::SessionDescriptionInterface& description) const {
-  preferredVideoCodec(description, videoCodec_);
+  preferredVideoCodec(description, toString(params_.videocodec));
   preferredAudioCodec(description, params_.audiocodec);
 }
 

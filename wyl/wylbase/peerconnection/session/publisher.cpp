@@ -245,7 +245,7 @@ void Publisher::chooseCodec(const std::vector<Resource>& resources) {
   if (std::none_of(running.begin(), running.end(), isVideo)) {
     codec_ = (*first)->publishOptions.getStreamCodec(StreamType::main);
   }
-  session_.connection.setVideoCodec(toString(codec_));
+  session_.connection.setVideoCodec(codec_);
 }
 
 /// Writes down what the room is told of the media.
