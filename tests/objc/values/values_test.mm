@@ -248,6 +248,7 @@ TEST_F(ValuesTest, VideoOptionsFollowTheRulesOfTheKit) {
   WYLPublishVideoOptions* const published =
       [[[WYLPublishVideoOptions alloc] initWithCapability:capability codec:WYLCodecH264] autorelease];
   EXPECT_EQ([published getStreamCodec:WYLStreamMain], WYLCodecH264);
+  EXPECT_EQ(toString(static_cast<VideoCodec>(WYLCodecH265 + 1)), "none") << "Objective-C lacks a codec.";
   EXPECT_EQ([published getStreamCapability:WYLStreamMain].width, 640);
   EXPECT_NE([published setStreamOptionsWithQuality:7 quality:WYLQualityLow codec:WYLCodecVP8], 0);
   EXPECT_EQ([published setStreamOptionsWithCapability:WYLStreamAssist1 capability:nil codec:WYLCodecVP8], 0);
