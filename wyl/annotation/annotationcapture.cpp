@@ -19,7 +19,7 @@ using qelv::wyl::factsOf;
 /// Others need not see every step of a mark.
 constexpr int64_t kPointingPause = 300;  // Milliseconds.
 
-int checkTool(AnnotationToolType type) {
+int InputAnnotationToolArgValid(AnnotationToolType type) {
   return WYL_CHECKED(factsOf(type).isForHands, ERROR, "Input Annotation type is invalid, not supported.");
 }
 
@@ -166,7 +166,7 @@ int AnnotationCapture::onDrawing(Call&& call) {
 }
 
 int AnnotationCapture::setCurrentType(AnnotationToolType type) {
-  WYL_RETURN_IF_FAILED(checkTool(type));
+  WYL_RETURN_IF_FAILED(InputAnnotationToolArgValid(type));
   return onDrawing([&](Drawing& /*drawing*/) -> int {
     if (type == AnnotationToolType::img) return WYL_Error_Null_Pointer;
     if (type != tool_) layDown();

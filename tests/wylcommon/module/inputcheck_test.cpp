@@ -10,7 +10,6 @@
 namespace rtcimp {
 namespace {
 
-using qelv::wyl::AnnotationToolType;
 using testing::SizeIs;
 
 TEST(InputCheckTest, LogsARefusalUnderTheNameOfTheCheck) {
@@ -35,18 +34,6 @@ TEST(InputCheckTest, RangesIncludeTheirBoundsAndNoNaN) {
   EXPECT_THAT(log.with("InputValueRange: Input value out of range.val = 4, it must between 5 to 6 .\n"), SizeIs(1));
   EXPECT_THAT(log.with("InputValueRange: Input value out of range.val = 0.1, it must between 0.2 to 10 .\n"),
               SizeIs(1));
-}
-
-TEST(InputCheckTest, TakesOneAnnotationToolAtATime) {
-  const struct {
-    uint32_t type;
-    int result;
-  } cases[] = {{0x1, WYL_Success},           {0x4000, WYL_Success},           {0, WYL_Error_Invalid_Arg},
-               {0x3, WYL_Error_Invalid_Arg}, {0x8000, WYL_Error_Invalid_Arg}, {0x80000000, WYL_Error_Invalid_Arg}};
-  for (const auto& c : cases) {
-    EXPECT_EQ(InputAnnotationToolArgValid(static_cast<AnnotationToolType>(c.type)), c.result) << c.type;
-    EXPECT_EQ(InputAnnotationToolArgValid_OnlyOne(static_cast<AnnotationToolType>(c.type)), c.result) << c.type;
-  }
 }
 
 TEST(InputCheckTest, UserIdsHaveNoBraces) {

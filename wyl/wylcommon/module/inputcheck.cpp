@@ -1,21 +1,11 @@
 #include "wyl/wylcommon/module/inputcheck.h"
 
-#include <bit>
 #include <string>
 
 #include "absl/strings/str_cat.h"
 
 namespace rtcimp {
-
-using qelv::wyl::AnnotationToolType;
-
 namespace {
-
-bool isOneTool(AnnotationToolType type) {
-  constexpr uint32_t kTools = 0x7fff;
-  const auto bits = static_cast<uint32_t>(type);
-  return std::has_single_bit(bits) && (bits & kTools) != 0;
-}
 
 template <typename Number>
 std::string outOfRange(Number value, Number minimum, Number maximum) {
@@ -54,14 +44,6 @@ int32_t InputValueRange(int32_t value, int32_t minimum, int32_t maximum) {
 
 int32_t InputValueRange(float value, float minimum, float maximum) {
   return WYL_CHECKED(minimum <= value && value <= maximum, ERROR, outOfRange(value, minimum, maximum));
-}
-
-int32_t InputAnnotationToolArgValid(AnnotationToolType type) {
-  return WYL_CHECKED(isOneTool(type), ERROR, "Input Annotation type is invalid, not supported.");
-}
-
-int32_t InputAnnotationToolArgValid_OnlyOne(AnnotationToolType type) {
-  return WYL_CHECKED(isOneTool(type), ERROR, "Input Annotation type is invalid, not supported.");
 }
 
 int32_t UserIdIsInvalid(const std::string& userId) {

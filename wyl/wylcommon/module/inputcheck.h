@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <string>
 
-#include "wyl/annotationtool.h"
 #include "wyl/device.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
@@ -28,10 +27,6 @@ namespace rtcimp {
 /// Both bounds are allowed.
 [[nodiscard]] int32_t InputValueRange(int32_t value, int32_t minimum, int32_t maximum);
 [[nodiscard]] int32_t InputValueRange(float value, float minimum, float maximum);
-
-/// Exactly one of the tools from `mouse` to `img`.
-[[nodiscard]] int32_t InputAnnotationToolArgValid(qelv::wyl::AnnotationToolType type);
-[[nodiscard]] int32_t InputAnnotationToolArgValid_OnlyOne(qelv::wyl::AnnotationToolType type);
 
 /// `WYL_Error_Invalid_Arg` for an empty id and one with a brace. Logs nothing.
 [[nodiscard]] int32_t UserIdIsInvalid(const std::string& userId);
