@@ -155,6 +155,10 @@ void MediaServer::loseEvery(int count, int nodeId) {
   });
 }
 
+void MediaServer::spoilPictures(bool spoilt) {
+  loop_.run([&] { spoilsPictures_ = spoilt; });
+}
+
 MediaServer::Invitation MediaServer::admit(int nodeId, int parityType, const std::optional<SrtpKeys>& keys) {
   Invitation invitation = {.fingerprint = Dtls::fingerprint(), .setup = "active", .candidates = candidates_};
   loop_.run([&] {
@@ -291,8 +295,21 @@ void MediaServer::onConnected(int nodeId) {
 void MediaServer::onRtp(MediaClient& sender, const RtpPacket& packet) {
   const bool isFirst = !sender.streams[packet.ssrc()].reception.hasBegun();
   if (isFirst && !sender.isParity(packet)) streams_.add({sender.nodeId, packet.ssrc()});
-  for (const RtpPacket& whole : sender.receive(packet)) handOn(whole, sender);
+  for (const RtpPacket& whole : sender.receive(packet)) {
+    handOn(spoilsPictures_ && !whole.isSound() ? spoilt(whole) : whole, sender);
+  }
   reportSoon(sender);
+}
+
+RtpPacket MediaServer::spoilt(const RtpPacket& picture) {
+  std::string bytes = picture.bytes();
+  const size_t size = bytes.find("\x9D\x01\x2A");  // Follows this in key frames of VP8.
+  if (size != std::string::npos && size + 7 <= bytes.size() && chance_() % 2 == 0) {
+    bytes.replace(size + 3, 4, "\xFF\x3F\xFF\x3F");
+  } else if (const size_t length = picture.payload().size()) {
+    bytes[bytes.size() - 1 - chance_() % length] ^= static_cast<char>(chance_());
+  }
+  return RtpPacket(std::move(bytes));
 }
 
 void MediaServer::handOn(const RtpPacket& packet, MediaClient& sender) {

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <random>
 #include <set>
 #include <string>
 #include <vector>
@@ -54,6 +55,9 @@ class MediaServer : public Server {
   /// Every so many-th packet of the streams that go to this client gets lost; with 0 none does.
   void loseEvery(int count, int nodeId);
 
+  /// Damages the pictures that go through, and lets some claim to be huge.
+  void spoilPictures(bool spoilt);
+
   // For rooms.
 
   /// What a client has to know to connect.
@@ -101,6 +105,7 @@ class MediaServer : public Server {
   void repeatHandshake(const std::weak_ptr<MediaClient>& client);
   void onConnected(int nodeId);
   void onRtp(MediaClient& sender, const RtpPacket& packet);
+  RtpPacket spoilt(const RtpPacket& picture);
   void handOn(const RtpPacket& packet, MediaClient& sender);
   void onRtcp(MediaClient& client, std::string_view packet);
   void sendAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, MediaClient& receiver);
@@ -127,6 +132,8 @@ class MediaServer : public Server {
   const UdpPort udp_;
   const int tcpPort_;
   LinkQuality quality_;
+  bool spoilsPictures_ = false;
+  std::minstd_rand chance_;
   unsigned links_ = 0;  // That were made: each has its own chance.
   std::vector<std::string> candidates_;
   std::map<int, std::shared_ptr<MediaClient>> clients_;    // By node id.

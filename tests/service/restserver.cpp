@@ -78,6 +78,12 @@ void RestServer::answerTruly() {
   loop_.run([this] { manners_.clear(); });
 }
 
+std::string RestServer::keep(const std::string& fileName, const std::string& content) {
+  std::string address;
+  loop_.run([&] { address = url(/*secure=*/false) + files_.keep(fileName, content); });
+  return address;
+}
+
 RestServer::RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, RoomServer& room,
                        const ReportServer& reports)
     : Server(loop, settings.restLatency, settings.tell),

@@ -38,6 +38,9 @@ class RestServer : public Server {
   /// Ends `answer` and `delay`, for all paths.
   void answerTruly();
 
+  /// Keeps a file as if a client had uploaded it. Returns its URL.
+  std::string keep(const std::string& fileName, const std::string& content);
+
   // For the service.
 
   RestServer(EventLoop& loop, const ServiceSettings& settings, Login& login, RoomServer& room,

@@ -55,7 +55,7 @@ void keep(std::deque<Item>& items, const Item& item) {
 
 }  // namespace
 
-Forger::Forger() {
+Forger::Forger(std::string bait) : bait_(std::move(bait)) {
   std::ifstream stream(SCHEMA, std::ios::binary);
   google::protobuf::FileDescriptorSet files;
   if (!files.ParseFromIstream(&stream) || !schema_.BuildFile(files.file(0))) {
@@ -179,7 +179,7 @@ std::string Forger::text(Dice& dice) const {
     case 3:
       return std::string("a\0b", 3);
     case 4:
-      return "../../../../etc/passwd";
+      return bait_;
     default:
       return texts_.empty() ? "x" : texts_[dice.below(static_cast<int>(texts_.size()))];
   }

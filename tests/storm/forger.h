@@ -17,7 +17,8 @@ namespace wyltest {
 /// Makes messages that a participant may send, out of what others have said and of extremes.
 class Forger {
  public:
-  Forger();
+  /// `bait` is the address of a file that is not what it seems.
+  explicit Forger(std::string bait);
 
   /// Ids, names and numbers that may be of use.
   void hear(const room_pdu::Packet& pdu);
@@ -40,6 +41,7 @@ class Forger {
   std::string text(Dice& dice) const;
   int64_t number(Dice& dice) const;
 
+  const std::string bait_;
   google::protobuf::DescriptorPool schema_;
   google::protobuf::DynamicMessageFactory messages_;
   std::deque<room_pdu::Packet> heard_;

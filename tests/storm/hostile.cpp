@@ -5,6 +5,10 @@
 namespace wyltest {
 namespace {
 
+/// The first bytes of a PNG file with 65,535 x 65,535 pixels.
+constexpr char kHugeImage[] =
+    "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\0\xFF\xFF\0\0\xFF\xFF\x08\x06\0\0\0\xB6\x05\xD9\x50\0\0\0\0IDAT";
+
 void lie(Hostile& self, Dice& dice) { self.say(self.forger().forged(Forger::Topic::others, dice), dice); }
 void scribble(Hostile& self, Dice& dice) { self.say(self.forger().forged(Forger::Topic::drawings, dice), dice); }
 
@@ -40,6 +44,9 @@ const Ideas<Hostile> kHostileIdeas = {
 };
 
 bool isScribble(const Step& step) { return step.what == "scribble" || step.what == "floodWithScribbles"; }
+
+Hostile::Hostile(StandInService& service)
+    : service_(service), forger_(service.rest().keep("picture.png", std::string(kHugeImage, sizeof(kHugeImage)))) {}
 
 void Hostile::act(const Step& step) {
   try {

@@ -17,7 +17,7 @@ class Hostile {
  public:
   static constexpr char kName[] = "mallory";
 
-  explicit Hostile(StandInService& service) : service_(service) {}
+  explicit Hostile(StandInService& service);
 
   void act(const Step& step);
 

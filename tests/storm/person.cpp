@@ -132,6 +132,7 @@ void Person::startAnew(std::chrono::milliseconds patience) {
     }
   }
   endStay();
+  ears_.clear();
   room_ = story_.call(userId(), "obtain", [this] { return IRoom::obtain(kRoom, userId()); });
   if (!room()) story_.fault("who is logged in can obtain a room", userId());
   room()->setMultiDeviceManager(devices_);  // Several people in one process have devices of their own.

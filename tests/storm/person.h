@@ -104,6 +104,10 @@ class Person final : private qelv::wyl::IRoom::IListener,
   std::map<std::string, std::vector<std::string>> drawings();
   /// Looks at everything that the others publish.
   void seeAll();
+  /// Speaks or is silent.
+  void speak(bool isLoud);
+  /// Listens to everybody else. Says who is not heard as he should be when only this one speaks.
+  std::string hearsOnly(const std::string& speaker);
 
  private:
   static bool& isInCallback();
@@ -183,6 +187,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   ColouredCamera camera_{colourOf(self_.userId)};
   qelv::wyl::MultiDeviceManager* const devices_ = qelv::wyl::MultiDeviceManager::Create();
   std::atomic<qelv::wyl::IRoom*> room_{nullptr};
+  std::map<std::string, Ear> ears_;  // For each of the others.
   std::mutex turn_;
   std::atomic<std::promise<void>*> release_{nullptr};  // A callback shall release the room.
 

@@ -102,6 +102,26 @@ void Person::seeAll() {
   }
 }
 
+void Person::speak(bool isLoud) {
+  IMAudio& audio = *IMAudio::getAudio(room());
+  call(isLoud ? "unmuteMicrophone" : "muteMicrophone",
+       [&] { return isLoud ? audio.unmuteMicrophone() : audio.muteMicrophone(); });
+}
+
+std::string Person::hearsOnly(const std::string& speaker) {
+  std::vector<std::string> heard;
+  IMAudio& audio = *IMAudio::getAudio(room());
+  audio.getSubAudioUsers(heard);
+  for (const std::string& other : heard) {
+    if (!isHonest(other) || other == userId()) continue;
+    const auto [ear, isNew] = ears_.try_emplace(other);
+    if (isNew) audio.registerPCMDataListener(other, &ear->second, /*sampleRate=*/16000, /*channels=*/1);
+    if (ear->second.hears() == (other == speaker)) continue;
+    return userId() + (other == speaker ? " does not hear " : " still hears ") + other;
+  }
+  return "";
+}
+
 std::string Person::view() {
   IMUserManager& users = *IMUserManager::getUserManager(room());
   uint32_t count = 100;

@@ -133,6 +133,11 @@ void Scene::rest() {
     });
   }
   for (const auto& person : people_) person->seeAll();
+  for (const auto& speaker : people_) {
+    for (const auto& person : people_) person->speak(person == speaker);
+    hold("everybody hears who speaks, and nobody else", 30s,
+         [&](Person& person) { return person.hearsOnly(speaker->userId()); });
+  }
 }
 
 std::map<std::string, std::string> Scene::views() {

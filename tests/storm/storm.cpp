@@ -1,6 +1,6 @@
-// Several people do at random what an application can do, while the service is cut off, freezes, refuses and restarts.
-// At each rest and at the end, promises must hold. When one is broken, this says which, and the shortest list of steps
-// that still breaks it.
+// Several people do at random what an application can do, while the service is cut off, refuses and restarts, the
+// machine changes its network and stands still, and somebody hostile is in the room, too. At each rest and at the end,
+// promises must hold. When one is broken, this says which, and the shortest list of steps that still breaks it.
 //
 //   storm [--seconds N] [--seed N] [--log FILE] [KNOWN...]   New storms, after those of the files.
 //   storm --play FILE                                       One storm in this process, for a debugger.
@@ -8,8 +8,9 @@
 // A file holds the number of a storm, or a list of steps. Lists last: numbers mean something else as soon as somebody
 // has a new idea.
 //
-// To add something that people do: a function in ideas.cpp, and its row in the table there. The same for what happens
-// to the service, in troubles.cpp. What must hold is in `Scene::rest`.
+// To add something that people do: a function in ideas.cpp, and its row in the table there. The same for somebody
+// hostile in hostile.cpp, for the service in troubles.cpp, and for this machine in machine.cpp. `stepsOf` says who does
+// how much, and `Scene::rest` what must hold. `STORM_STORY=1 storm --play FILE` tells all as it happens.
 
 #include <getopt.h>
 #include <malloc.h>
@@ -79,17 +80,18 @@ Belongings belongings() {
 #endif
 }
 
-void play(const Steps& steps) {
-  Story story;
+void play(const Steps& steps, bool isHasty) {
+  Story story(isHasty);
+  if (isHasty) return Scene(steps, story).play();
   Scene({}, story).play();  // What is made once is there to stay.
   const Belongings before = belongings();
   Scene(steps, story).play();
   const Belongings after = belongings();
   if (after.descriptors > before.descriptors) {
-    story.fault("no descriptor is left over", std::to_string(after.descriptors - before.descriptors));
+    story.fault(kAllDescriptors, std::to_string(after.descriptors - before.descriptors));
   }
   if (after.bytes > before.bytes + kSomeBytes) {
-    story.fault("all memory comes back", "but for " + std::to_string(after.bytes - before.bytes) + " bytes");
+    story.fault(kAllMemory, "but for " + std::to_string(after.bytes - before.bytes) + " bytes");
   }
 }
 
@@ -112,11 +114,10 @@ bool isHarmless(const std::string& name, const Steps& steps) {
 
 int main(int count, char** arguments) {
   const auto equipment = getenv("WYL_CAMERA") ? nullptr : std::make_unique<wyltest::Equipment>();
-  const option names[] = {{"seconds", required_argument, nullptr, 's'},
-                          {"seed", required_argument, nullptr, 'n'},
-                          {"play", required_argument, nullptr, 'p'},
-                          {"log", required_argument, nullptr, 'l'},
-                          {}};
+  const option names[] = {{"seconds", required_argument, nullptr, 's'}, {"seed", required_argument, nullptr, 'n'},
+                          {"hasty", no_argument, nullptr, 'h'},         {"play", required_argument, nullptr, 'p'},
+                          {"log", required_argument, nullptr, 'l'},     {}};
+  bool isHasty = false;  // To look for the shortest list.
   long seconds = 10;
   uint64_t seed = wyltest::firstSeedOfToday();
   for (int found; (found = getopt_long(count, arguments, "", names, nullptr)) != -1;) {
@@ -124,8 +125,9 @@ int main(int count, char** arguments) {
     if (found == 's') seconds = std::strtol(optarg, nullptr, 10);
     if (found == 'n') seed = std::strtoull(optarg, nullptr, 10);
     if (found == 'l') qelv::wyl::IWYLEngine::setLogParams("info", optarg);
+    if (found == 'h') isHasty = true;
     if (found == 'p') {
-      wyltest::play(wyltest::read(optarg));
+      wyltest::play(wyltest::read(optarg), isHasty);
       return 0;
     }
   }

@@ -26,7 +26,7 @@ double crowd() {
 
 }  // namespace
 
-Story::Story() : watcher_([this] { watch(); }) {}
+Story::Story(bool isHasty) : isHasty_(isHasty), watcher_([this] { watch(); }) {}
 
 Story::~Story() {
   {

@@ -15,7 +15,8 @@ namespace wyltest {
 /// What has happened in a storm, and the end of it when a promise is broken. For all threads.
 class Story {
  public:
-  Story();
+  /// Who is hasty waits for a promise only a part of the time.
+  explicit Story(bool isHasty);
   ~Story();
 
   void tell(const std::string& who, const std::string& what);
@@ -37,7 +38,7 @@ class Story {
   /// Asks until the answer is empty; otherwise it says how the promise is broken.
   template <typename Question>
   void hold(const std::string& promise, std::chrono::milliseconds patience, const Question& question) {
-    const auto end = time() + patience;
+    const auto end = time() + (isHasty_ ? patience / 6 : patience);
     std::string before;
     for (std::string how; !(how = question()).empty(); before = how) {
       if (time() > end) fault(promise, how);
@@ -66,6 +67,7 @@ class Story {
 
   void watch();
 
+  const bool isHasty_;
   const bool isTold_ = getenv("STORM_STORY") != nullptr;  // At once, not only with a fault.
   const Clock::time_point start_ = Clock::now();
   std::atomic<std::chrono::milliseconds> time_{std::chrono::milliseconds(0)};

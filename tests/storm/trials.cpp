@@ -12,6 +12,7 @@
 #include <iterator>
 #include <set>
 #include <sstream>
+#include <utility>
 #include <vector>
 
 #include "tests/support/folder.h"
@@ -22,6 +23,7 @@ namespace {
 /// A fault that needs some luck shows in one of these.
 constexpr int kTrialsAtOnce = 3;
 constexpr std::chrono::minutes kLongestSearch{10};
+constexpr std::chrono::milliseconds kLongestPause{200};
 
 /// The line that tells it, without what differs from time to time.
 std::string brokenPromise(const std::string& story) {
@@ -34,16 +36,26 @@ std::string brokenPromise(const std::string& story) {
   return "the process ends without a word";
 }
 
+/// Where nobody does anything any more, no time need pass.
+Steps withShorterPauses(Steps steps) {
+  std::chrono::milliseconds before{0}, left{0};
+  for (Step& step : steps) {
+    left += std::max(step.at - before - kLongestPause, std::chrono::milliseconds(0));
+    before = std::exchange(step.at, step.at - left);
+  }
+  return steps;
+}
+
 }  // namespace
 
-Outcome playElsewhere(const Steps& steps) {
+Outcome playElsewhere(const Steps& steps, const std::string& options) {
   const Folder folder;
   const std::string file = folder.path("steps");
   std::ofstream out(file);
   std::copy(steps.begin(), steps.end(), std::ostream_iterator<Step>(out, "\n"));
   out.close();
   FILE* const program =
-      popen(("exec /proc/" + std::to_string(getpid()) + "/exe --play " + file + " 2>&1").c_str(), "r");
+      popen(("exec /proc/" + std::to_string(getpid()) + "/exe " + options + " --play " + file + " 2>&1").c_str(), "r");
   std::string story;
   std::array<char, 4096> bytes;
   while (const size_t size = fread(bytes.data(), 1, bytes.size(), program)) story.append(bytes.data(), size);
@@ -52,14 +64,16 @@ Outcome playElsewhere(const Steps& steps) {
 }
 
 Steps shortened(Steps steps, const std::string& broken) {
+  const bool isLate = broken.ends_with(kAllMemory) || broken.ends_with(kAllDescriptors);
+  const std::string options = isLate ? "" : "--hasty";
   const auto isEnough = [&](const Steps& fewer) {
     std::vector<std::future<Outcome>> trials(kTrialsAtOnce);
-    for (auto& trial : trials) trial = std::async(std::launch::async, playElsewhere, fewer);
+    for (auto& trial : trials) trial = std::async(std::launch::async, playElsewhere, fewer, options);
     return std::ranges::count_if(trials, [&](auto& trial) { return trial.get().broken == broken; }) > 0;
   };
   const auto end = std::chrono::steady_clock::now() + kLongestSearch;
   const auto keepIfEnough = [&](const Steps& fewer) {
-    if (fewer.size() == steps.size() || std::chrono::steady_clock::now() > end || !isEnough(fewer)) return false;
+    if (std::chrono::steady_clock::now() > end || !isEnough(fewer)) return false;
     steps = fewer;
     std::cout << steps.size() << " steps" << std::endl;
     return true;
@@ -69,10 +83,10 @@ Steps shortened(Steps steps, const std::string& broken) {
   for (const Step& step : steps) players.insert(step.who);
   for (const std::string& player : players) {
     Steps fewer = steps;
-    std::erase_if(fewer, [&](const Step& step) { return step.who == player; });
-    keepIfEnough(fewer);
+    if (std::erase_if(fewer, [&](const Step& step) { return step.who == player; }) > 0) keepIfEnough(fewer);
   }
   for (size_t count = steps.size(); count > 0; count /= 2) {
+    keepIfEnough(withShorterPauses(steps));
     for (size_t begin = 0; begin < steps.size();) {
       Steps fewer = steps;
       fewer.erase(fewer.begin() + begin, fewer.begin() + std::min(begin + count, steps.size()));

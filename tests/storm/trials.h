@@ -12,8 +12,12 @@ struct Outcome {
   std::string story;
 };
 
-/// Plays the steps in another process, because a fault ends it.
-Outcome playElsewhere(const Steps& steps);
+/// These break when a storm is over.
+inline constexpr char kAllMemory[] = "all memory comes back";
+inline constexpr char kAllDescriptors[] = "no descriptor is left over";
+
+/// Plays the steps in another process, because a fault ends it. `options` are for that.
+Outcome playElsewhere(const Steps& steps, const std::string& options = "");
 
 /// The fewest steps that still break the same promise: as many are left out as can be.
 Steps shortened(Steps steps, const std::string& broken);

@@ -38,6 +38,7 @@ const Ideas<StandInService> kTroubles = {
     {"refusesJoins", [](StandInService& service, Dice&) { lobby(service).refuse(507); }, 1},
     {"ignoresJoins", [](StandInService& service, Dice&) { lobby(service).ignoreJoins(true); }, 1},
     {"delaysJoins", [](StandInService& service, Dice&) { lobby(service).delayJoins(milliseconds(500)); }, 1},
+    {"spoilsPictures", [](StandInService& service, Dice&) { service.media().spoilPictures(true); }, 2},
     {"refusesMedia", [](StandInService& service, Dice&) { lobby(service).refuseMedia(500); }, 1},
     {"confusesMedia", [](StandInService& service, Dice&) { lobby(service).confuseMedia(true); }, 1},
     {"ignoresMedia", [](StandInService& service, Dice&) { lobby(service).ignoreMedia(true); }, 1},
@@ -53,6 +54,7 @@ void recover(StandInService& service) {
   recoverMachine();
   service.staySilent(false);
   service.comeBack();
+  service.media().spoilPictures(false);
   lobby(service).refuse(0);
   lobby(service).ignoreJoins(false);
   lobby(service).delayJoins(milliseconds(0));

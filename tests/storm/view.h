@@ -1,7 +1,7 @@
 #ifndef TESTS_STORM_VIEW_H_
 #define TESTS_STORM_VIEW_H_
 
-#include <array>
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
@@ -11,6 +11,7 @@
 
 #include "wyl/fakevideocapturer.h"
 #include "wyl/fourcc.h"
+#include "wyl/iaudiodatalistener.h"
 #include "wyl/ivideorender.h"
 
 namespace wyltest {
@@ -63,6 +64,28 @@ class View final : public qelv::wyl::IVideoRender {
   }
 
   std::atomic<int> colour_{kNone};
+};
+
+/// Knows when somebody was heard last.
+class Ear final : public qelv::wyl::IAudioDataListener {
+ public:
+  using Clock = std::chrono::steady_clock;
+
+  bool hears() const { return Clock::now() - lastSound_.load() < kPause; }
+
+ private:
+  /// The microphones of this machine beep.
+  static constexpr std::chrono::milliseconds kPause{600};
+  static constexpr int kQuiet = 300;
+
+  void onAudioData(const std::string&, uint64_t, int, int, const uint8_t* data, unsigned length) override {
+    const auto* const samples = reinterpret_cast<const int16_t*>(data);
+    if (std::any_of(samples, samples + length / 2, [](int sample) { return std::abs(sample) > kQuiet; })) {
+      lastSound_ = Clock::now();
+    }
+  }
+
+  std::atomic<Clock::time_point> lastSound_{Clock::time_point()};
 };
 
 }  // namespace wyltest
