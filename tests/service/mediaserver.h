@@ -77,8 +77,8 @@ class MediaServer : public Server {
   /// Sends a stream of one client to another, now and whenever it flows, and sees to what the receiver asks for: lost
   /// packets, and key frames. Of a picture in several sizes, `ssrcs` are those that the receiver may get, the smallest
   /// first: it gets the largest that flows and that its link carries, always under the one that it knows, which is the
-  /// first unless it is told. The next call for that one replaces the others. Where not even the smallest fits, it gets
-  /// sound alone.
+  /// first unless it is told. The next call for that one replaces the others. Where not even the smallest fits, it
+  /// gets a still picture now and then.
   void forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, int toNodeId,
                const std::optional<uint32_t>& knownSsrc = std::nullopt);
   void stopForwarding(int fromNodeId, uint32_t knownSsrc, int toNodeId);
@@ -107,6 +107,7 @@ class MediaServer : public Server {
   void onRtp(MediaClient& sender, const RtpPacket& packet);
   RtpPacket spoilt(const RtpPacket& picture);
   void handOn(const RtpPacket& packet, MediaClient& sender);
+  void showStill(const RtpPacket& next, Delivery& delivery, const std::weak_ptr<MediaClient>& client);
   void onRtcp(MediaClient& client, std::string_view packet);
   void sendAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, MediaClient& receiver);
   void reportSoon(MediaClient& sender);

@@ -39,15 +39,28 @@ bool Delivery::takes(const RtpPacket& packet, bool showsKeyFrames) {
   if (packet.ssrc() != size_) {
     if (!wants(packet.ssrc()) || (showsKeyFrames && !packet.beginsKeyFrame())) return false;
     size_ = packet.ssrc();
-    numbering_.beginAgain();
-    const auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(now - lastArrival_);
-    timeShift_ = lastTime_ + kTicksInMillisecond * (pause.count() + 1) - packet.time();
-    pictureShift_ = lastPicture_ + 1 - packet.picture();
+    beginAgain(packet, now);
   }
-  lastArrival_ = now;
+  goOn(packet, now);
+  return true;
+}
+
+void Delivery::beginStill(const RtpPacket& first, std::chrono::milliseconds duration) {
+  beginAgain(first, Clock::now() + duration);
+  goOn(first, Clock::now() + duration);
+}
+
+void Delivery::beginAgain(const RtpPacket& packet, Clock::time_point time) {
+  numbering_.beginAgain();
+  const auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(time - lastArrival_);
+  timeShift_ = lastTime_ + kTicksInMillisecond * (pause.count() + 1) - packet.time();
+  pictureShift_ = lastPicture_ + 1 - packet.picture();
+}
+
+void Delivery::goOn(const RtpPacket& packet, Clock::time_point time) {
+  lastArrival_ = time;
   lastTime_ = packet.time() + timeShift_;
   lastPicture_ = packet.picture() + pictureShift_;
-  return true;
 }
 
 void Delivery::adapt(RtpPacket& packet) {

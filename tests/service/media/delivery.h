@@ -13,6 +13,7 @@
 #include "tests/service/media/numbering.h"
 #include "tests/service/media/parity.h"
 #include "tests/service/media/rtp.h"
+#include "tests/service/media/still.h"
 
 namespace wyltest {
 
@@ -40,6 +41,9 @@ class Delivery {
   /// unless the codec is one whose key frames nobody sees here: then the receiver asks for one.
   bool takes(const RtpPacket& packet, bool showsKeyFrames = true);
 
+  /// The same for all packets of a picture that takes so long to go out.
+  void beginStill(const RtpPacket& first, std::chrono::milliseconds duration);
+
   /// These two go from the sender's numbers to the receiver's.
   void adapt(RtpPacket& packet);
   std::string adaptReport(std::string senderReport) const;
@@ -53,6 +57,7 @@ class Delivery {
   }
 
   Parity parity;
+  Still still;                                               ///< While nothing else fits.
   bool hasBegun = false;                                     ///< With a key frame.
   webrtc::DataRate room = webrtc::DataRate::PlusInfinity();  ///< On the receiver's link.
   bool isFirm = false;                                       ///< It does not get smaller when its sender is told to.
@@ -63,6 +68,10 @@ class Delivery {
 
   /// Of those that fit.
   std::vector<uint32_t>::const_iterator end() const { return sizes_.begin() + std::min(fitting_, sizes_.size()); }
+
+  /// The next packets have nothing to do with those so far.
+  void beginAgain(const RtpPacket& packet, Clock::time_point time);
+  void goOn(const RtpPacket& packet, Clock::time_point time);
 
   std::vector<uint32_t> sizes_;
   uint32_t knownSsrc_ = 0;

@@ -52,6 +52,7 @@ class RtpPacket {
 
   /// Whether a key frame of VP8 or H.264 begins here.
   bool beginsKeyFrame() const;
+  bool endsPicture() const { return bytes_[1] & 0x80; }
 
   /// Counts all that its sender sends, whatever the stream. Not every packet has one.
   std::optional<uint16_t> transportNumber() const;

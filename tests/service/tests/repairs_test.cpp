@@ -201,6 +201,13 @@ TEST_F(RepairsTest, WhoHasANarrowLinkMakesAPictureSmallOnlyForHimself) {
   EXPECT_TRUE(comesTrue(isLimited));
   server_.forward(kAnna, {kStream}, kCarol);
   EXPECT_TRUE(comesTrue([&] { return !isLimited(); }));
+
+  std::string keyFrame(1000, 'x');
+  keyFrame.replace(0, 7, std::string_view("\x10\0\0\0\x9d\x01\x2a", 7));
+  bob.media.takeAll();
+  anna.send(RtpPacket({.type = kPicture | 0x80, .number = ++number, .time = 3000u * number, .ssrc = kStream}, keyFrame)
+                .bytes());
+  bob.media.next([&](const RtpPacket& p) { return p.payload() == keyFrame; }, "still picture");
 }
 
 TEST_F(RepairsTest, WhoFloodsTheServerFloodsNobodyElse) {
