@@ -169,16 +169,23 @@ void showCamera(MediaUser& anna, MediaUser& ben, Screen& screen) {
   screen.showsPicture();
 }
 
+/// Ends when Ben hears Anna.
+void openMicrophone(MediaUser& anna, MediaUser& ben) {
+  EXPECT_EQ(anna.publishMicrophone(), WYL_Success);
+  ben.hears("onRemoteMicrophonePublished anna anna-microphone");
+  EXPECT_EQ(ben.subscribe(anna.microphone), WYL_Success);
+  ben.hears("onSubscriptionAudio 0 anna anna-microphone");
+}
+
 TEST_F(RoomMediaTest, PeopleSeeAndHearEachOtherWithoutAWarning) {
   const wyltest::LoggedLines warnings(rtc::LS_WARNING);
   MediaUser anna("anna"), ben("ben");
   EXPECT_EQ(anna.publishCamera(), WYL_Success);
-  EXPECT_EQ(anna.publishMicrophone(), WYL_Success);
   anna.hears("onPublishVideoResult 0 anna anna-camera");
+  openMicrophone(anna, ben);
   anna.hears("onPublishAudio 0 anna anna-microphone");
 
   ben.hears("onPublishVideoNotify anna anna-camera 640x360");
-  ben.hears("onSubscriptionAudio 0 anna anna-microphone");
   Screen screen;
   ben.watch(anna.camera, screen);
   EXPECT_EQ(ben.subscribe(anna.camera), WYL_Success);
@@ -190,9 +197,8 @@ TEST_F(RoomMediaTest, PeopleSeeAndHearEachOtherWithoutAWarning) {
 TEST_F(RoomMediaTest, EverythingComesBackWhenTheServerHasForgottenIt) {
   MediaUser anna("anna"), ben("ben");
   anna.publishCamera();
-  anna.publishMicrophone();
+  openMicrophone(anna, ben);
   ben.hears("onPublishVideoNotify anna anna-camera 640x360");
-  ben.hears("onSubscriptionAudio 0 anna anna-microphone");
   Screen screen;
   ben.watch(anna.camera, screen);
   ben.subscribe(anna.camera);
@@ -305,8 +311,7 @@ TEST_P(SignedRoomTest, PeopleSeeAndHearEachOtherAndChat) {
   MediaUser anna("anna"), ben("ben");
   Screen screen;
   showCamera(anna, ben, screen);
-  anna.publishMicrophone();
-  ben.hears("onSubscriptionAudio 0 anna anna-microphone");
+  openMicrophone(anna, ben);
 
   service_.room().forget();  // It asks everybody to join anew.
   for (MediaUser* const user : {&anna, &ben}) user->hearsAsParticipant("onConnectionStatus 1");
