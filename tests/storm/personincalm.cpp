@@ -14,6 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using qelv::wyl::Camera;
+using qelv::wyl::DeviceStatus;
 using qelv::wyl::IMAnnotationInternal;
 using qelv::wyl::IMAudio;
 using qelv::wyl::IMScreen;
@@ -116,6 +117,10 @@ std::string Person::hearsOnly(const std::string& speaker) {
     if (!isHonest(other) || other == userId()) continue;
     const auto [ear, isNew] = ears_.try_emplace(other);
     if (isNew) audio.registerPCMDataListener(other, &ear->second, /*sampleRate=*/16000, /*channels=*/1);
+    const DeviceStatus status = audio.getRemoteMicrophoneStatus(other);
+    if (status != (other == speaker ? DeviceStatus::published : DeviceStatus::muted)) {
+      return userId() + " sees the microphone of " + other + " as " + toString(status);
+    }
     if (ear->second.hears() == (other == speaker)) continue;
     return userId() + (other == speaker ? " does not hear " : " still hears ") + other;
   }

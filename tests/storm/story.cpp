@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <iostream>
 
 namespace wyltest {
@@ -12,16 +14,20 @@ namespace {
 using std::chrono::milliseconds;
 
 constexpr size_t kMostText = 40'000;
-constexpr milliseconds kWatchInterval{20};
+constexpr milliseconds kWatchInterval{50};
 
 /// No call of the kit may take longer, on a machine that has time.
 constexpr milliseconds kLongestCall{1000};
 
-/// How many want each processor of this machine: all takes that much longer.
-double crowd() {
-  double load = 0;
-  getloadavg(&load, 1);
-  return std::max(1.0, load / std::thread::hardware_concurrency());
+/// How long the threads of this process have waited for a processor, all together.
+milliseconds waited() {
+  std::chrono::nanoseconds::rep sum = 0;
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    std::chrono::nanoseconds::rep ran = 0, waited = 0;
+    std::ifstream(thread.path() / "schedstat") >> ran >> waited;
+    sum += waited;
+  }
+  return std::chrono::duration_cast<milliseconds>(std::chrono::nanoseconds(sum));
 }
 
 }  // namespace
@@ -64,12 +70,16 @@ Story::Running::~Running() {
 }
 
 void Story::watch() {
+  milliseconds waitedBefore = waited();
   for (auto last = Clock::now();;) {
     std::this_thread::sleep_for(kWatchInterval);
     const auto now = Clock::now();
-    const auto passed = std::chrono::duration_cast<milliseconds>(now - last);
-    time_ = time() + std::chrono::duration_cast<milliseconds>(std::min(passed, kWatchInterval * 3 / 2) / crowd());
+    const milliseconds waitedNow = waited();  // Less than before when a thread has ended.
+    const milliseconds lost = std::max(waitedNow - waitedBefore, milliseconds(0));
+    const auto passed = std::min(std::chrono::duration_cast<milliseconds>(now - last), 2 * kWatchInterval);
+    time_ = time() + std::max(passed - lost, milliseconds(0));
     last = now;
+    waitedBefore = waitedNow;
 
     std::unique_lock lock(lock_);
     if (isOver_) return;
