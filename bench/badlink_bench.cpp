@@ -44,11 +44,13 @@ constexpr LinkQuality kNoisy{.delay = 50ms, .loss = 0.2};
 constexpr LinkQuality kBursts{.delay = 50ms, .loss = 0.2, .burst = 3};
 constexpr LinkQuality kNarrow{.delay = 25ms, .kbps = 500};
 constexpr LinkQuality kPoliced{.delay = 25ms, .kbps = 500, .isPolicer = true};
+constexpr LinkQuality kMobile{.delay = 40ms, .kbps = 300, .mostKbps = 6000, .queue = 2s, .atOnce = 20ms};
 
 // Pictures a second, standstill, bit rate, width, delay, repairs.
 const std::vector<Goal> kFluent = {{Goal::above, 29},  {Goal::below, 1}, {Goal::above, 1000}, {},
                                    {Goal::below, 300}, {Goal::below, 60}};
 const std::vector<Goal> kNoWorse = {{Goal::noLess}, {Goal::noMore}, {Goal::noLess}, {}, {Goal::noMore}};
+const std::vector<Goal> kHeardNoLater = {{}, {Goal::noMore}, {}, {}, {}, {}, {Goal::noMore}};
 const std::vector<Goal> kUnchanged = {{Goal::noLess}, {Goal::noMore}, {Goal::noLess}, {},
                                       {Goal::noMore}, {Goal::noMore}};
 
@@ -108,6 +110,8 @@ const Row kRows[] = {
      "1 Mbit/s at the viewer's end",
      pictures({.bens = {.delay = 25ms, .kbps = 1000}}),
      {{Goal::above, 25}, {Goal::below, 1}}},
+    {"mobile-viewer", "0.3 to 6 Mbit/s, 80 ms, at the viewer's end", pictures({.bens = kMobile}), kHeardNoLater},
+    {"mobile-sender", "the same at the sender's end", pictures({.annas = kMobile}), kHeardNoLater},
     {"narrow-sizes",
      "500 kbit/s at one viewer's end, of a picture in several sizes",
      narrowViewer({.delay = 25ms, .kbps = 500}, /*hasSizes=*/true),
