@@ -13,6 +13,9 @@ class LossTrial {
  public:
   enum class Finding { none, tooMuch, noise, narrow };
 
+  /// No noise takes more of all packets.
+  static constexpr double kMostNoise = 0.65;
+
   /// Takes each packet once, in the order of sending. `isLess` counts during a trial: that no more is sent than came
   /// out at its beginning.
   Finding onPacket(bool isLost, bool isLess, webrtc::Timestamp sent);
