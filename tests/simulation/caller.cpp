@@ -56,6 +56,7 @@ void Caller::begin(Way& way) {
   config.stream_based_config.max_total_allocated_bitrate = kMost + kVoice;
   controller_ = controllers_->Create(config);
   take(controller_->OnNetworkAvailability({.at_time = simulation_.now(), .network_available = true}));
+  take(controller_->OnProcessInterval({.at_time = simulation_.now()}));
   webrtc::StreamsConfig streams;
   streams.at_time = simulation_.now();
   streams.requests_alr_probing = true;
@@ -79,9 +80,9 @@ void Caller::takePicture() {
     abandoned_ = nextNumber_ - 1;
     needsKeyFrame_ = true;
   }
-  const DataRate rate = rateOfPictures();
+  const DataRate rate = fed_.value_or(rateOfPictures());
   encoded_ = needsKeyFrame_ ? rate : encoded_ * 0.7 + rate * 0.3;  // Encoders take some pictures to follow.
-  const bool isFirstUnderWay = side_ == Side::kit && nextNumber_ > 1 && roundTrip_.IsZero();
+  const bool isFirstUnderWay = side_ == Side::kit && !fed_ && nextNumber_ > 1 && roundTrip_.IsZero();
   if (isFirstUnderWay && !needsKeyFrame_) return;
 
   const double usual = (encoded_ * kPicture).bytes<double>();

@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <random>
 #include <vector>
 
@@ -31,7 +32,9 @@ class Caller final : public Way::NearEnd {
   void sendKeyFrame() { needsKeyFrame_ = true; }
   /// The other end wants no more.
   void limit(webrtc::DataRate rate);
-  webrtc::DataRate target() const { return target_; }
+  webrtc::DataRate pace() const { return pace_; }
+  /// His application feeds pictures that are encoded already: they do not follow the congestion control.
+  void feed(webrtc::DataRate rate) { fed_ = rate; }
 
  private:
   void onReport(const Way::Report& report) override;
@@ -68,6 +71,7 @@ class Caller final : public Way::NearEnd {
 
   // The encoder.
   webrtc::DataRate encoded_;
+  std::optional<webrtc::DataRate> fed_;
   double tooMuch_ = 0;  // In bytes, by key frames.
   bool needsKeyFrame_ = true;
   int64_t nextNumber_ = 1;  // Of pictures' packets.

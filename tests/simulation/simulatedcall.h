@@ -45,9 +45,12 @@ class SimulatedCall {
     simulation.every(webrtc::TimeDelta::Millis(50), [this] { askForKeyFrame(); });
   }
 
+  /// Somebody else begins to watch, too.
+  void join() { server_.askForKeyFrame(); }
+
   /// What Ben had of it since the last time.
   Impression takeImpression() { return ben_.takeImpression(simulation_.now()); }
-  const Caller& anna() const { return anna_; }
+  Caller& anna() { return anna_; }
 
  private:
   void show(const Packet& packet) {

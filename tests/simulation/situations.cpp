@@ -18,6 +18,12 @@ constexpr LinkQuality kThin{.delay = 25ms, .kbps = 300};
 constexpr LinkQuality kShared{.delay = 25ms, .kbps = 2000};
 constexpr LinkQuality kMobile{.delay = 40ms, .kbps = 300, .mostKbps = 6000, .queue = 2s, .atOnce = 20ms};
 constexpr LinkQuality kCut{.loss = 1};
+constexpr LinkQuality kBursts{.delay = 25ms, .loss = 0.05, .burst = 10};
+constexpr LinkQuality kNoisyNarrow{.delay = 25ms, .loss = 0.05, .kbps = 1000};
+constexpr LinkQuality kFar{.delay = 300ms, .loss = 0.02};
+constexpr LinkQuality kOvertaking{.delay = 25ms, .jitter = 60ms};
+constexpr LinkQuality kOneMegabit{.delay = 25ms, .kbps = 1000};
+constexpr LinkQuality kHome{.delay = 25ms, .kbps = 1500};
 
 /// Until both ends know their links.
 constexpr auto kSettle = 15s;
@@ -55,6 +61,10 @@ Impression impressionOf(const Situation& situation, Side side, unsigned seed) {
       simulation.run(webrtc::TimeDelta::Millis(time.count()));
     }
   };
+  if (situation.joins > 0ms) {
+    simulation.every(webrtc::TimeDelta::Millis(situation.joins.count()), [&] { call.join(); });
+  }
+  if (situation.fedKbps > 0) call.anna().feed(webrtc::DataRate::KilobitsPerSec(situation.fedKbps));
   run(situation.before);
   if (!situation.before.empty()) call.takeImpression();
   run(situation.phases);
@@ -66,41 +76,49 @@ Impression impressionOf(const Situation& situation, Side side, unsigned seed) {
 const std::vector<Situation>& situations() {
   static const std::vector<Situation> all = {
       {"good", "a good link", {{kSettle, kGood}}, {{30s, kGood}}},
-      {"loss-up", "20 % loss, 100 ms", {{kSettle, kNoisy}}, {{30s, kNoisy}}},
+      {"good-joins", "somebody joins twice a second", {{kSettle, kGood}}, {{30s, kGood}}, {}, 500ms},
+      {"good-fed", "encoded pictures of 4 Mbit/s", {}, {{30s, kGood}}, {}, {}, 4000},
+
+      {"loss-begin", "20 % loss and 100 ms, at first", {}, {{15s, kNoisy}}},
+      {"loss-up", "the same later", {{kSettle, kNoisy}}, {{30s, kNoisy}}},
       {"loss-down", "the same at the viewer's end", {{kSettle, {}, kNoisy}}, {{30s, {}, kNoisy}}},
-      {"loss-onset", "20 % loss that begins", {{kSettle, kGood}}, {{15s, kNoisy}}},
+      {"loss-onset", "the same when it begins", {{kSettle, kGood}}, {{15s, kNoisy}}},
       {"loss-half", "50 % loss that begins", {{kSettle, kGood}}, {{15s, {.delay = 25ms, .loss = 0.5}}}},
-      {"loss-bursts",
-       "5 % loss in bursts of ten",
-       {{kSettle, {.delay = 25ms, .loss = 0.05, .burst = 10}}},
-       {{30s, {.delay = 25ms, .loss = 0.05, .burst = 10}}}},
-      {"satellite",
-       "600 ms, 2 % loss",
-       {{kSettle, {.delay = 300ms, .loss = 0.02}}},
-       {{30s, {.delay = 300ms, .loss = 0.02}}}},
-      {"jitter", "packets that overtake, 30 ms", {{kSettle, kGood}}, {{15s, {.delay = 25ms, .jitter = 30ms}}}},
-      {"jitter-60",
-       "the same, 60 ms",
-       {{kSettle, {.delay = 25ms, .jitter = 60ms}}},
-       {{30s, {.delay = 25ms, .jitter = 60ms}}}},
-      {"narrow-beginning", "300 kbit/s from the beginning", {}, {{15s, kThin}}},
-      {"narrow-two", "two who begin on 300 kbit/s", {}, {{15s, kThin}}, {.callers = 1}},
-      {"narrow-onset", "500 kbit/s that begin", {{kSettle, kGood}}, {{15s, kNarrow}}},
-      {"narrow-sudden", "the same without a queue", {{kSettle, kGood}}, {{15s, kPoliced}}},
+      {"loss-bursts", "5 % loss in bursts of ten", {{kSettle, kBursts}}, {{30s, kBursts}}},
+      {"loss-narrow", "5 % loss on 1 Mbit/s", {{kSettle, kNoisyNarrow}}, {{30s, kNoisyNarrow}}},
+      {"loss-sudden",
+       "500 kbit/s without a queue after 10 % loss",
+       {{kSettle, {.delay = 25ms, .loss = 0.1}}},
+       {{15s, kPoliced}}},
+      {"satellite", "600 ms, 2 % loss", {{kSettle, kFar}}, {{30s, kFar}}},
+      {"satellite-later", "a clock there that runs ahead", {{240s, kFar}}, {{30s, kFar}}, {}, {}, {}, 0.0005},
+
+      {"jitter", "packets overtake each other by 30 ms", {{kSettle, kGood}}, {{15s, {.delay = 25ms, .jitter = 30ms}}}},
+      {"jitter-60", "the same with 60 ms", {{kSettle, kOvertaking}}, {{30s, kOvertaking}}},
+      {"stall", "after a second in which all waited", {{kSettle, kGood}, {1s, {.delay = 1s}}}, {{15s, kGood}}},
+      {"longer", "a way that gets longer by 150 ms", {{kSettle, kGood}}, {{15s, {.delay = 175ms}}}},
+
+      {"narrow-begin", "300 kbit/s, at first", {}, {{15s, kThin}}},
+      {"narrow-two", "the same for two who begin", {}, {{15s, kThin}}, {.callers = 1}},
       {"narrow-queue", "500 kbit/s", {{kSettle, kNarrow}}, {{30s, kNarrow}}},
-      {"narrow-policer", "the same without a queue", {{kSettle, kPoliced}}, {{30s, kPoliced}}},
-      {"narrow-viewer",
-       "1 Mbit/s at the viewer's end",
-       {{kSettle, {}, {.delay = 25ms, .kbps = 1000}}},
-       {{30s, {}, {.delay = 25ms, .kbps = 1000}}}},
-      {"after-narrow", "good again after 500 kbit/s", {{kSettle, kNarrow}, {5s, kGood}}, {{10s, kGood}}},
+      {"narrow-onset", "the same when it begins", {{kSettle, kGood}}, {{15s, kNarrow}}},
+      {"narrow-later",
+       "the same, long after packets overtook",
+       {{kSettle, kGood}, {1s, {.delay = 25ms, .jitter = 500ms}}, {60s, kGood}},
+       {{15s, kNarrow}}},
+      {"narrow-policer", "500 kbit/s without a queue", {{kSettle, kPoliced}}, {{30s, kPoliced}}},
+      {"narrow-sudden", "the same when it begins", {{kSettle, kGood}}, {{15s, kPoliced}}},
+      {"narrow-viewer", "1 Mbit/s at the viewer's end", {{kSettle, {}, kOneMegabit}}, {{30s, {}, kOneMegabit}}},
+      {"narrow-after", "good again after 500 kbit/s", {{kSettle, kNarrow}, {5s, kGood}}, {{10s, kGood}}},
+
       {"shared-bare", "2 Mbit/s with a bare engine", {{kSettle, kShared}}, {{30s, kShared}}, {.bareCallers = 1}},
       {"shared-same", "2 Mbit/s with somebody alike", {{kSettle, kShared}}, {{30s, kShared}}, {.callers = 1}},
       {"shared-home",
        "three viewers and TCP on 1.5 Mbit/s",
-       {{kSettle, {}, {.delay = 25ms, .kbps = 1500}}},
-       {{30s, {}, {.delay = 25ms, .kbps = 1500}}},
+       {{kSettle, {}, kHome}},
+       {{30s, {}, kHome}},
        {.viewers = 2, .download = true}},
+
       {"mobile-viewer", "0.3 to 6 Mbit/s at the viewer's end", {{kSettle, {}, kMobile}}, {{60s, {}, kMobile}}},
       {"mobile-sender", "the same at the sender's end", {{kSettle, kMobile}}, {{60s, kMobile}}},
       {"train",

@@ -28,7 +28,9 @@ struct Situation {
     int viewers = 0;        ///< Ben's guests, each in a call with somebody who has a good link.
     bool download = false;  ///< At Ben's end.
   } others = {};
-  double drift = 0;  ///< By so much does the server's clock run ahead of Anna's.
+  std::chrono::milliseconds joins{0};  ///< So often does somebody join who needs a key frame.
+  int fedKbps = 0;                     ///< If this is more, Anna's pictures take that much, whatever the link carries.
+  double drift = 0;                    ///< By so much does the server's clock run ahead of Anna's.
 };
 
 const std::vector<Situation>& situations();

@@ -53,8 +53,8 @@ class Way {
   };
 
   void take(const Packet& packet, int64_t transportNumber) {
-    const webrtc::Timestamp now = simulation_.now();
-    arrivals_.emplace(transportNumber, now + (now - webrtc::Timestamp::Zero()) * drift_);
+    const webrtc::TimeDelta time = simulation_.now() - webrtc::Timestamp::Zero();
+    arrivals_.emplace(transportNumber, webrtc::Timestamp::Millis((time * (1 + drift_)).ms()));  // Nobody tells more.
     unreported_ = std::min(unreported_, transportNumber);
     if (packet.kind == Packet::voice) arrive_(packet);
     if (packet.kind == Packet::voice || packet.kind == Packet::padding) return;
