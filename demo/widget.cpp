@@ -140,10 +140,13 @@ void Widget::leaveClicked() {
   showStatus(tr("已离开房间"));
 }
 
-void Widget::onInitResult(int result) { showStatus(result == WYL_Success ? tr("初始化引擎成功") : tr("初始化引失败")); }
+void Widget::onInitResult(int result) {
+  if (result != WYL_Success) return showError(tr("初始化引失败"), result);
+  showStatus(tr("初始化引擎成功"));
+}
 
 void Widget::onJoinResult(int result) {
-  if (result != WYL_Success) return showStatus(tr("房间加入失败"));
+  if (result != WYL_Success) return showError(tr("房间加入失败"), result);
   video_ = IMVideo::getVideo(room_);
   audio_ = IMAudio::getAudio(room_);
   showStatus(tr("房间加入成功"));

@@ -53,7 +53,7 @@
     </message>
     <message>
         <source>初始化引失败</source>
-        <translation>初始化引失败</translation>
+        <translation>初始化引擎失败</translation>
     </message>
     <message>
         <source>视频模块获取失败，请重试</source>

@@ -184,7 +184,7 @@ TEST_F(DemoTest, SaysWhatIsMissing) {
 
   service_.disappear();
   press("engBtn");
-  EXPECT_TRUE(says("初始化引失败"));
+  EXPECT_TRUE(says("初始化引失败: time out"));
 }
 
 TEST_F(DemoTest, StartsAfreshAfterItWasRemoved) {
