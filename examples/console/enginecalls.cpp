@@ -73,7 +73,7 @@ void EngineCalls::addRoomCalls(Console& console) {
       [](IWYLEngine& e, uint32_t& id, const Arguments& a) { return e.getRoomByRoomId(id, a[0]); });
   add("getRoomByAppRoomId ID", "the same by the application's id",
       [](IWYLEngine& e, uint32_t& id, const Arguments& a) { return e.getRoomByAppRoomId(id, a[0]); });
-  add("findRooms TEXT", "looks for rooms",
+  add("findRooms TEXT", "not supported",
       [](IWYLEngine& e, uint32_t& id, const Arguments& a) { return e.findRooms(id, a[0]); });
   add("scheduleRoom TOPIC [ID]", "makes a room, which may have an id of the application",
       [](IWYLEngine& e, uint32_t& id, const Arguments& a) {

@@ -35,7 +35,7 @@ bool parse(int argc, char** argv, Options& options) {
     if (found == '?') return false;
     *values[found] = optarg;
   }
-  return optind == argc;
+  return optind == argc && !options.service.empty() && !options.user.empty();
 }
 
 }  // namespace

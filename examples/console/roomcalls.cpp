@@ -77,7 +77,7 @@ void RoomCalls::addRoomCalls() {
   ofRoom("isRoomWorking", "whether the room is joined", [](IRoom& r, const Arguments&) { return r.isWorking(); });
   ofRoom("kickoutUser USER [REASON]", "removes a participant",
          [](IRoom& r, const Arguments& a) { return r.kickoutUser(number(a[1]), a[0]); });
-  ofRoom("updateRoomStatus STATUS", "locks the room (2) or opens it (1)",
+  ofRoom("updateRoomStatus STATUS", "not supported",
          [](IRoom& r, const Arguments& a) { return r.updateRoomStatus(static_cast<RoomStatus>(number(a[0]))); });
   ofRoom("getRoomStatus", "the room's status", [](IRoom& r, const Arguments&) { return r.getRoomStatus(); });
   ofRoom("getRoomId", "the room's id", [](IRoom& r, const Arguments&) { return r.getRoomId(); });
@@ -127,7 +127,7 @@ void RoomCalls::addUserCalls() {
   ofUsers("getSelfUserData", "the own user's data", [](Users& u, const Arguments&) { return u.getSelfUserData(); });
   ofUsers("updateSelfUserData TEXT", "changes them",
           [](Users& u, const Arguments& a) { return u.updateSelfUserData(a[0]); });
-  ofUsers("updateSelfUserStatus NUMBER", "changes the own user's status",
+  ofUsers("updateSelfUserStatus NUMBER", "not supported",
           [](Users& u, const Arguments& a) { return u.updateSelfUserStatus({static_cast<uint32_t>(number(a[0]))}); });
   ofUsers("getParticipantsCount", "how many others there are",
           [](Users& u, const Arguments&) { return u.getParticipantsCount(); });
