@@ -14,6 +14,7 @@ namespace qelv::wyl {
 ///   FakeVideoCapturer* capturer = FakeVideoCapturer::Create(nullptr, FourCC::NV12, /*isScreen=*/false);
 ///   Camera camera;
 ///   camera.id = "anna_player";  // Any that is nobody else's.
+///   camera.publishedQualities.setStreamOptions(StreamType::main, {1280, 720, 30}, VideoCodec::vp8);
 ///   IMVideo::getVideo(room)->publishLocalCamera(camera, capturer);
 ///   while (playing) capturer->inputCapturedFrame(time, FourCC::NV12, 1280, 720, data, size, 0, false);
 ///

@@ -12,7 +12,7 @@ class IRoom;
 
 /// What every module of a room offers. A module belongs to its room and lives as long as that. Its methods may be
 /// called from any thread and from within callbacks; those that need a joined room answer `WYL_Error_Wrong_Status`
-/// without one.
+/// without one, and most of them also while its connection is lost: `IRoom::IListener::onConnectionStatus`.
 class WYL_API IModule {
  public:
   virtual IRoom* getRoom() = 0;

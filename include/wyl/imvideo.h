@@ -112,7 +112,7 @@ class WYL_API IMVideo : public IModule {
   /// What the application feeds, as a camera of its own, which stays in the list until
   /// `ICameraDevice::deleteLocalCamera`. `camera.id` is any that no other device has, without braces:
   /// `WYL_Error_Invalid_Arg`. `WYL_Error_Not_Found` for a capturer that was destroyed.
-  ///
+  /// It is sent with the size of `camera.publishedQualities`, or the default one, even if your pictures are smaller.
   /// Pictures that are encoded already are sent as they are when no other video is sent in another codec.
   virtual int publishLocalCamera(const Camera& camera, FakeVideoCapturer* capturer) = 0;
   /// The same with a source of the media engine, for applications that are built with the engine of this kit. It is

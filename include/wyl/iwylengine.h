@@ -129,7 +129,7 @@ class WYL_API IWYLEngine {
   virtual int getOption(EngineOption option, void* value) const = 0;
   virtual std::string getOption(EngineOption option) const = 0;
 
-  /// The user as whom rooms are joined.
+  /// Kept for the application: rooms are joined as the user that `join` gets, which each join puts here.
   virtual int setUserInfo(const User& user) = 0;
   virtual User getUserInfo() const = 0;
 

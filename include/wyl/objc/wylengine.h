@@ -105,7 +105,7 @@ WYL_API
 - (NSInteger)setOption:(int)type value:(NSString*)value;
 - (NSString*)getOption:(int)type;
 
-/// The user as whom rooms are joined.
+/// Kept for the application: rooms are joined as the user that `join` gets, which each join puts here.
 - (NSInteger)setUserInfo:(WYLUser*)user;
 - (WYLUser*)getUserInfo;
 
