@@ -365,6 +365,8 @@ TEST_F(AudioTest, HearsWhoeverOpensHisMicrophoneAndTriesAgain) {
   result(&ConnectionAudioSink::onSubscriptionAudio, WYL_Failture, "ben", "ben-mic");
   EXPECT_THAT(media_.asked(), ElementsAre("subscribe ben/ben-mic"));
   EXPECT_THAT(listener_.told(), IsEmpty());
+  // He closes it and opens it again, as often as he likes.
+  result(&ConnectionAudioSink::onSubscriptionAudio, WYL_Failture, "ben", "ben-mic");
   wyltest::Clock::skip(3000);
   settle();
   EXPECT_THAT(media_.asked(), ElementsAre("subscribe ben/ben-mic"));

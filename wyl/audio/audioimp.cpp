@@ -216,6 +216,7 @@ void AudioImp::UnInit() {
   others_.clear();
   subscriptions_.clear();
   unsubscriptions_.clear();
+  unheard_.clear();
   activeSpeaker_.clear();
   importer_.clear();
 }
@@ -333,7 +334,12 @@ void AudioImp::hear(const std::string& userId, const std::string& deviceId) {
 void AudioImp::onHearing(int result, const std::string& userId, const std::string& deviceId) {
   if (result == WYL_Success) return onOpened(userId, deviceId);
   if (result == WYL_Error_Not_Available) return;  // It was unsubscribed meanwhile.
-  tasks_.postDelayed(kHearAgain, getWorkThread(), kBeforeHearingAgain, [=, this] { hear(userId, deviceId); });
+  if (unheard_.empty()) {
+    tasks_.postDelayed(kHearAgain, getWorkThread(), kBeforeHearingAgain, [this] {
+      for (const auto& [owner, microphone] : std::exchange(unheard_, {})) hear(owner, microphone);
+    });
+  }
+  unheard_.emplace(userId, deviceId);
 }
 
 /// Who has opened a microphone has one, announced or not.

@@ -149,7 +149,8 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   bool hasMicrophone_ = false;        // And the room knows of it.
   bool isMuted_ = false;
   RemoteMicrophones others_;
-  Requests subscriptions_, unsubscriptions_;  // Whose results the application waits for.
+  Requests subscriptions_, unsubscriptions_;               // Whose results the application waits for.
+  std::set<std::pair<std::string, std::string>> unheard_;  // Users and microphones that are about to be tried again.
   std::string activeSpeaker_;
   std::string importer_;  // The user as whom the service plays a media file.
 
