@@ -33,8 +33,8 @@ enum RoomOption {
   ro_mix_speaker = 13,       ///< not supported
 
   /// bool: signalling over WebSocket where the service has it. As long as it is not set, only when both the service and
-  /// its WebSocket address are protected by TLS; when nobody answers there, the kit tries the service's TCP address,
-  /// and enciphers as with the next option if the service has a key. A cluster chooses by itself.
+  /// its WebSocket address are protected by TLS. When nobody answers there, the kit tries the service's TCP address if
+  /// the service has a key, and enciphers as with the next option. A cluster chooses by itself.
   ro_use_websocket = 14,
 
   ro_encrypt_signalling = 15,  ///< bool, false: with the key of the service

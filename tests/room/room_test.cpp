@@ -624,10 +624,10 @@ class SecureRoomTest : public RoomTest {
   static constexpr char kKey[] = "0123456789abcdef";
 
   /// Only one of the room server's two addresses leads anywhere.
-  void offer(const std::string& tcp, const std::string& webSocket) {
+  void offer(const std::string& tcp, const std::string& webSocket, const std::string& key = kKey) {
     const std::string server = R"("uri":")" + tcp + R"(","websocket_addr":")" + webSocket + '"';
     service_.rest().answer("/sdk/config/serverinfo", 200,
-                           R"({"ret":0,"signal_data":")" + std::string(kKey) + R"(","room_server":{)" + server + "}}");
+                           R"({"ret":0,"signal_data":")" + key + R"(","room_server":{)" + server + "}}");
   }
 };
 
@@ -649,6 +649,16 @@ TEST_F(SecureRoomTest, WhereNoWebSocketAnswersTheOtherAddressIsTriedEnciphered) 
   anna.join();
   anna.hears("onJoinResult 0");
   EXPECT_TRUE(service_.room().nextOpenRequest().enciphered);
+  endEngine();
+}
+
+TEST_F(SecureRoomTest, WhoBlocksTheWebSocketGetsNoTokenToRead) {
+  offer(service_.roomAddress(), "127.0.0.1:1", /*key=*/"");
+  const wyltest::LoggedLines log(rtc::LS_INFO);
+  Participant anna("lobby", "anna");
+  anna.join();
+  EXPECT_TRUE(wyltest::comesTrue([&] { return log.with("m_currentReconnectTimes=").size() > 1; }));
+  EXPECT_THAT(service_.room().received(room_pdu::OPEN_REQ), IsEmpty());
   endEngine();
 }
 

@@ -257,11 +257,12 @@ std::shared_ptr<SignalSession> RoomEntry::makeSession(SignalSession::Transport t
   return session;
 }
 
-/// Nobody answers at the WebSocket address, which was the kit's own choice.
+/// Nobody answers at the WebSocket address, which was the kit's own choice. Whoever can block that address must not get
+/// tokens and passwords to read: without a key, there is no other way.
 void RoomEntry::tryOtherAddress() {
   const ServerConfig& config = host_.serverConfig();
   const bool isChoice = !options_.isSet(qelv::wyl::ro_use_websocket) && !config.roomServerAddress.empty();
-  if (!isChoice || !silent_.empty() || server_.address != config.webSocketAddress) return;
+  if (!isChoice || config.signalKey.empty() || !silent_.empty() || server_.address != config.webSocketAddress) return;
   silent_ = server_.address;
   closeSession();
   connect(chooseAddress(config.roomServerAddress, config.webSocketAddress));
