@@ -37,7 +37,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr size_t kSomeBytes = 4 << 20;  // For what is kept once more.
+constexpr size_t kSomeBytes = 16 << 20;  // For what is kept once more.
 
 /// Many in a day, and every day others.
 uint64_t firstSeedOfToday() {
