@@ -33,6 +33,6 @@ int main(void) {
     }
     NSLog(@"%@", [WYLEngine getErrorMessage:application->result]);
     [WYLEngine destory];
-    return application->result == WYL_Error_Network_Failure ? 0 : 3;
+    return application->result == WYL_Error_TimeOut ? 0 : 3;
   }
 }
