@@ -14,7 +14,7 @@ uint32_t now() {
 
 }  // namespace
 
-struct ReportServer::Client {
+struct ReportServer::Client : std::enable_shared_from_this<Client> {
   Client(ReportServer& server, const sockaddr_in& address)
       : server(server), address(address), kcp(ikcp_create(kConversation, this)) {
     ikcp_wndsize(kcp, 128, 128);
@@ -43,7 +43,12 @@ ReportServer::ReportServer(EventLoop& loop) : loop_(loop) {
   loop_.run([this] { loop_.watch(port_.socket(), [this] { onReadable(); }); });
 }
 
-ReportServer::~ReportServer() = default;
+ReportServer::~ReportServer() {
+  loop_.run([this] {
+    loop_.unwatch(port_.socket());
+    clients_.clear();
+  });
+}
 
 std::string ReportServer::next() {
   return reports_.next([](const auto&) { return true; }, "report");
@@ -83,8 +88,8 @@ void ReportServer::onReadable() {
   sockaddr_in from = {};
   while (port_.receive(&packet, &from)) {
     if (isLost()) continue;
-    std::unique_ptr<Client>& client = clients_[ntohs(from.sin_port)];
-    if (!client) client = std::make_unique<Client>(*this, from);
+    std::shared_ptr<Client>& client = clients_[ntohs(from.sin_port)];
+    if (!client) client = std::make_shared<Client>(*this, from);
     ikcp_input(client->kcp, packet.data(), static_cast<long>(packet.size()));
     for (int size = ikcp_peeksize(client->kcp); size >= 0; size = ikcp_peeksize(client->kcp)) {
       std::string message(size, '\0');
@@ -114,9 +119,11 @@ void ReportServer::work(Client& client) {
   ikcp_update(client.kcp, now());
   ikcp_flush(client.kcp);  // Does not wait for the next interval.
   if (ikcp_waitsnd(client.kcp) == 0 || std::exchange(client.isWorking, true)) return;
-  loop_.after(std::chrono::milliseconds(10), [this, &client] {
-    client.isWorking = false;
-    work(client);
+  loop_.after(std::chrono::milliseconds(10), [this, known = client.weak_from_this()] {
+    const auto client = known.lock();
+    if (!client) return;
+    client->isWorking = false;
+    work(*client);
   });
 }
 

@@ -52,7 +52,7 @@ class ReportServer {
   Arrivals<std::string> reports_;
 
   // What follows belongs to the loop's thread.
-  std::map<int, std::unique_ptr<Client>> clients_;  // By port.
+  std::map<int, std::shared_ptr<Client>> clients_;  // By port.
   bool isGone_ = false;
   int lossInterval_ = 0;
   int packets_ = 0;
