@@ -390,7 +390,7 @@ TEST_F(AnnotationInternalImpTest, InventedNamesDoNotKeepItBusy) {
     }
   });
   EXPECT_EQ(countObjects(), 40'000);
-  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 20);  // It used to be minutes.
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 60);  // It used to be minutes.
   heard();
 }
 

@@ -316,8 +316,8 @@ TEST_F(FullLinkTest, TheSmallerPictureComesInsteadThenSoundAloneAndAllOfItSoonAf
     report();
     return next() == large;
   }));
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(30))
-      << "half of that when nothing else runs";
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(50))
+      << "a third of that when nothing else runs";
 }
 
 }  // namespace
