@@ -15,7 +15,10 @@ using namespace std::string_view_literals;
 
 TEST(ImageSizeTest, StandsInTheFirstBytes) {
   const std::string_view png = "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x03\x20\0\0\x02\x58"sv;
-  const std::string_view jpeg = "\xff\xd8\xff\xe0\0\x04\xff\xc0\xff\xc2\0\x11\x08\x02\x58\x03\x20"sv;
+  const std::string_view jpeg = "\xff\xd8\xff\xe0\0\x04\xff\xc0\xff\xc2\0\x0b\x08\x02\x58\x03\x20\x01\0\0\0"sv;
+  std::string manyScans(jpeg);  // A decoder would take minutes for them.
+  for (int i = 0; i < 1000; ++i) manyScans += "\xff\xda\0\x02...\xff\0"sv;
+  const std::string fewScans = manyScans.substr(0, jpeg.size() + 90);
   const struct {
     std::string_view bytes;
     tagPoint size;
@@ -29,7 +32,9 @@ TEST(ImageSizeTest, StandsInTheFirstBytes) {
        {}},
       {jpeg, {800, 600}},
       {"\xff\xd8\xff\xff\xff\xe0\0\x04\xff\xc0\xff\xc2\0\x11\x08\x02\x58\x03\x20"sv, {800, 600}},  // Filled up.
-      {"\xff\xd8\xff\xd0\0\x04\0\0\xff\xc0\0\x11\x08\0\x10\0\x10"sv, {}},  // Its first segment has no length.
+      {"\xff\xd8\xff\xd0\xff\xe0\0\x04\xff\xc0\xff\xc2\0\x11\x08\x02\x58\x03\x20"sv, {800, 600}},  // Has no length.
+      {fewScans, {800, 600}},
+      {manyScans, {}},
       {jpeg.substr(0, 14), {}},
       {"\xff\xd8\xff\xe0\0\0\xff\xe0\0\0"sv, {}},
       {"GIF89a\0\1\0\1"sv, {}},
