@@ -330,7 +330,7 @@ TEST_F(AudioTest, BelievesOthersOnlyAboutTheirOwnMicrophones) {
   EXPECT_THAT(listener_.told(), IsEmpty());
   hasMicrophone(kCleo, kCleo, "ben-mic");  // One of her own, which she calls the same.
   changes(kCleo, kCleo, "ben-mic", room_pdu::published);
-  EXPECT_THAT(listener_.told(), ElementsAre("cleo ready"));  // The session tells when it is open.
+  EXPECT_THAT(listener_.told(), IsEmpty());  // The session tells when it is open.
   EXPECT_EQ(audio_.getRemoteMicrophoneStatus("ben"), DeviceStatus::muted);
   EXPECT_EQ(audio_.getOwnerId("ben-mic"), "ben");
 
@@ -348,8 +348,7 @@ TEST_F(AudioTest, FollowsWhoIsHeard) {
   hasMicrophone(kBen, kBen, "ben-mic");  // Said again after a loss: he goes on.
   media_.subscribed.clear();
   result(&ConnectionAudioSink::onUnSubscriptionAudio, 0, "ben", "ben-mic");
-  EXPECT_THAT(listener_.told(),
-              ElementsAre("ben published", "ben muted", "ben published", "ben published", "ben ready"));
+  EXPECT_THAT(listener_.told(), ElementsAre("ben published", "ben muted", "ben published", "ben ready"));
 
   room_.onSdkThread([this] { audio_.onUserLeft(room_.findUser("ben")); });
   result(&ConnectionAudioSink::onUnSubscriptionAudio, 0, "ben", "ben-mic");

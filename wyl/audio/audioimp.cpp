@@ -214,6 +214,7 @@ void AudioImp::UnInit() {
   microphone_ = {};
   hasMicrophone_ = isMuted_ = false;
   others_.clear();
+  told_.clear();
   subscriptions_.clear();
   unsubscriptions_.clear();
   unheard_.clear();
@@ -360,6 +361,11 @@ void AudioImp::tellStatus(const std::string& userId, DeviceStatus status) {
   if (status != DeviceStatus::none) flags.setFlag(UserStatus::kHasMicrophone);
   if (status == DeviceStatus::published) flags.setFlag(UserStatus::kMicrophoneOn);
   room_.updateUserStatus(userId, UserStatus::kHasMicrophone | UserStatus::kMicrophoneOn, flags);
+  if (status == DeviceStatus::none) {
+    told_.erase(userId);
+  } else if (std::exchange(told_[userId], status) == status) {
+    return;  // Who comes back after a loss says once more what he does.
+  }
   notify(&IListener::onMicrophoneStatusNotify, status, userId);
 }
 

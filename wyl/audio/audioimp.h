@@ -149,6 +149,7 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   bool hasMicrophone_ = false;        // And the room knows of it.
   bool isMuted_ = false;
   RemoteMicrophones others_;
+  std::map<std::string, DeviceStatus> told_;               // What the application knows, by user id.
   Requests subscriptions_, unsubscriptions_;               // Whose results the application waits for.
   std::set<std::pair<std::string, std::string>> unheard_;  // Users and microphones that are about to be tried again.
   std::string activeSpeaker_;
