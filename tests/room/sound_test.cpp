@@ -207,6 +207,31 @@ TEST_F(WrittenSoundTest, AMutedMicrophoneStaysMutedWhenTheRoomIsJoinedAnew) {
   EXPECT_EQ(countUtterances(), 2);
 }
 
+TEST_F(WrittenSoundTest, AMicrophoneThatWasClosedWhileItWasMutedIsOpenForEverybodyWhenItIsOpenedAgain) {
+  Speaker anna("anna"), ben("ben");
+  EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+  ben.hears("anna published");
+  EXPECT_EQ(anna.audio().muteMicrophone(), WYL_Success);
+  ben.hears("anna muted");
+  EXPECT_EQ(anna.audio().closeMicrophone(), WYL_Success);
+  ben.hears("anna ready");
+  EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+  ben.hears("anna published");
+  Speaker cleo("cleo");
+  cleo.hears("anna published");
+
+  EXPECT_EQ(anna.audio().muteMicrophone(), WYL_Success);
+  ben.hears("anna muted");
+  service_.room().disappear();
+  EXPECT_EQ(anna.audio().closeMicrophone(), WYL_Success);
+  service_.room().forget();
+  service_.room().comeBack();
+  anna.comesBack();
+  ben.comesBack();
+  EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+  ben.hears("anna published");
+}
+
 TEST_F(WrittenSoundTest, AnOpenMicrophoneCountsAsOpenAfterTheServiceHasForgottenEverybody) {
   Speaker anna("anna"), ben("ben");
   EXPECT_EQ(ben.audio().monitorAudioLevel(), WYL_Success);

@@ -104,7 +104,11 @@ class AudioImp final : public RoomModuleInternal<qelv::wyl::IMAudio>,
   DeviceStatus ownStatus() const;
   void tellOwnStatus() { tellStatus(room_.getSelfUser().userId, ownStatus()); }
   void announceMicrophone();
-  void tellRoomWhetherMuted();
+  void tellRoomOwnStatus();
+  void tellAllOwnStatus() {
+    tellOwnStatus();
+    tellRoomOwnStatus();
+  }
   void onMicrophonesChanged() override;
 
   // Those of the others.
