@@ -42,13 +42,17 @@ class Speaker : private IMAudio::IListener {
  public:
   explicit Speaker(const std::string& userId) : participant_("lobby", userId) {
     audio().setListener(this);
-    EXPECT_EQ(participant_.join(), WYL_Success);
-    participant_.hears("onConnectionStatus 5");
+    joins();
   }
 
   /// The engine goes first: its rooms would call the speakers.
   ~Speaker() override { IWYLEngine::Instance()->release(); }
 
+  void joins() {
+    EXPECT_EQ(participant_.join(), WYL_Success);
+    participant_.hears("onConnectionStatus 5");
+  }
+  void leaves() { EXPECT_EQ(participant_.room->leave(0), WYL_Success); }
   void comesBack() {
     for (const char* status : {"1", "2", "5"}) participant_.hears(std::string("onConnectionStatus ") + status);
   }
@@ -230,6 +234,21 @@ TEST_F(WrittenSoundTest, AMicrophoneThatWasClosedWhileItWasMutedIsOpenForEverybo
   ben.comesBack();
   EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
   ben.hears("anna published");
+}
+
+TEST_F(WrittenSoundTest, WhoHasJoinedAnewWhileOthersHadLostTheRoomIsHeardByTheNewMicrophone) {
+  Speaker anna("anna"), ben("ben");
+  EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+  ben.hears("anna published");
+  service_.room().disappear();
+  anna.leaves();
+  service_.room().forget();
+  service_.room().comeBack();
+  anna.joins();
+  ben.hears("anna ready");
+  EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+  ben.hears("anna published");
+  EXPECT_TRUE(ben.audio().isAudioSubscribed("anna"));
 }
 
 TEST_F(WrittenSoundTest, AnOpenMicrophoneCountsAsOpenAfterTheServiceHasForgottenEverybody) {

@@ -187,7 +187,9 @@ void AudioImp::setPublishKeepAliveTime(int timeout) {
 // The life of a room.
 
 void AudioImp::onJoined(bool isReturn) {
-  if (!isReturn) {
+  if (isReturn) {
+    others_.expectAgain();
+  } else {
     room_.streams().setAudioSink(this);
     room_.streams().sound().muteAllRemoteAudio(isSpeakerMuted_);
     if (isMonitoring_) isMonitoring_ = room_.streams().sound().enableAudioMonitor(true) == WYL_Success;
@@ -201,6 +203,7 @@ void AudioImp::onJoined(bool isReturn) {
 
 void AudioImp::onUserListed(const room_pdu::UserInfo& entry) {
   for (const room_pdu::Speaker& speaker : entry.speakers()) addMicrophone(entry.user_id(), fromPdu(speaker));
+  if (told_.contains(entry.user_id())) tellStatus(entry.user_id(), others_.GetRemoteMicrophoneStatus(entry.user_id()));
 }
 
 void AudioImp::onUserLeft(const User& user) {

@@ -9,7 +9,12 @@ namespace rtcimp {
 using qelv::wyl::DeviceStatus;
 using qelv::wyl::Microphone;
 
+void RemoteMicrophones::expectAgain() {
+  for (const auto& [userId, his] : microphones_) expected_.insert(userId);
+}
+
 void RemoteMicrophones::AddRemoteMicrophone(const std::string& userId, const Microphone& microphone) {
+  if (expected_.erase(userId) != 0 && !has(userId, microphone.id)) RemoveRemoteMicrophones(userId);
   std::vector<Microphone>& his = microphones_[userId];
   auto known = std::ranges::find(his, microphone.id, &Microphone::id);
   if (known == his.end()) known = his.insert(known, microphone);

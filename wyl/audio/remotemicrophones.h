@@ -2,6 +2,7 @@
 #define WYL_AUDIO_REMOTEMICROPHONES_H_
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,12 +22,19 @@ class RemoteMicrophones {
 
   explicit RemoteMicrophones(RoomServices& room) : room_(room) {}
 
+  /// From here on everybody announces anew what he has. Who does not name the microphone that he had, has left and come
+  /// back meanwhile.
+  void expectAgain();
+
   /// A known one takes the new name, and stays muted when it is only said to be there: who comes back after a loss is
   /// announced anew, and goes on.
   void AddRemoteMicrophone(const std::string& userId, const Microphone& microphone);
   void RemoveRemoteMicrophone(const std::string& userId, const std::string& deviceId);
   void RemoveRemoteMicrophones(const std::string& userId) { microphones_.erase(userId); }
-  void clear() { microphones_.clear(); }
+  void clear() {
+    microphones_.clear();
+    expected_.clear();
+  }
 
   bool has(const std::string& userId, const std::string& deviceId) const;
   /// The user's first one; an empty record when he has none.
@@ -45,6 +53,7 @@ class RemoteMicrophones {
   RoomServices& room_;
   /// By user, in the order in which they were announced. Their status is `muted` or `ready`.
   std::map<std::string, std::vector<Microphone>> microphones_;
+  std::set<std::string> expected_;  // Users who have announced nothing since `expectAgain`.
 };
 
 }  // namespace rtcimp
