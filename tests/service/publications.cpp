@@ -51,11 +51,19 @@ std::vector<uint32_t> smallerStreamsOf(const room_pdu::RoomResourceInfo& info) {
   return smaller;
 }
 
+/// Whatever is sent under them: pictures, and what repairs those. Viewers take the one after a picture's for its
+/// parity.
 std::set<uint32_t> allSsrcsOf(const room_pdu::RoomResourceInfo& info) {
   std::set<uint32_t> all;
   for (const room_pdu::MediaStream* const stream : streamsOf(info)) {
-    const std::vector<uint32_t> ssrcs = ssrcsOf(*stream);
-    all.insert(ssrcs.begin(), ssrcs.end());
+    std::istringstream lines(stream->sdp());
+    for (std::string line; std::getline(lines, line);) {
+      if (!line.starts_with("a=ssrc")) continue;
+      std::istringstream words(line.substr(line.find(line.starts_with("a=ssrc:") ? ':' : ' ') + 1));
+      for (uint32_t ssrc = 0; words >> ssrc;) all.insert(ssrc);
+    }
+    if (stream->type() == room_pdu::audio) continue;
+    for (const uint32_t ssrc : ssrcsOf(*stream)) all.insert(ssrc + 1);
   }
   return all;
 }

@@ -114,11 +114,17 @@ TEST(StandInPublicationsTest, NobodyTakesTheStreamsOfAnother) {
   StandInService service;
   Person anna(service, "anna"), mallory(service, "mallory");
   anna.receive();
-  const cricket::StreamParams stream = cricket::StreamParams::CreateLegacy(1);
+  const cricket::StreamParams stream = cricket::StreamParams::CreateLegacy(5);
   EXPECT_EQ(anna.publish(cameraOf(anna, stream)), 0);
   mallory.receive();
   EXPECT_EQ(mallory.publish(cameraOf(anna, stream)), 400);
-  EXPECT_EQ(mallory.publish(cameraOf(mallory, stream)), 400) << "viewers could not tell them apart";
+  for (const uint32_t ssrc : {4, 5, 6}) {  // Parity comes under the one after the picture's.
+    const auto camera = cameraOf(mallory, cricket::StreamParams::CreateLegacy(ssrc));
+    EXPECT_EQ(mallory.publish(camera), 400) << "viewers could not tell them apart";
+  }
+  room_pdu::RoomResourceInfo camera = cameraOf(mallory, cricket::StreamParams::CreateLegacy(8));
+  camera.mutable_stream()->mutable_sdp()->append("a=ssrc-group:FID 8 5\r\n");
+  EXPECT_EQ(mallory.publish(camera), 400);
 }
 
 TEST(StandInPublicationsTest, APictureInASingleSizeIsAsLargeAsSomebodyWantsIt) {
