@@ -321,8 +321,9 @@ void MediaServer::handOn(const RtpPacket& packet, MediaClient& sender) {
     if (delivery.takes(packet, stream.showsKeyFrames)) receiver.send(packet, delivery);
     const bool isStill = delivery.size() == 0 && delivery.sizes().front() == ssrc && !stream.isSound;
     if (isStill) showStill(packet, delivery, clients_[nodeId]);
-    const bool needsKeyFrame = delivery.wants(ssrc) || (isStill && delivery.still.isDue());
-    if (needsKeyFrame && stream.mayAskForKeyFrame()) sender.link.send(keyFrameRequest(ssrc));
+    const bool isUndecodable = delivery.isUndecodable && delivery.size() == ssrc;
+    const bool needsKeyFrame = isUndecodable || delivery.wants(ssrc) || (isStill && delivery.still.isDue());
+    if (needsKeyFrame) askForKeyFrame(sender, ssrc);
   }
 }
 
@@ -363,9 +364,15 @@ void MediaServer::onRtcp(MediaClient& client, std::string_view packet) {
   for (const uint32_t ssrc : news.undecodable) {
     MediaClient* const sender = senderOf(ssrc, client);
     if (!sender) continue;
-    const uint32_t size = client.deliveries.at(ssrc).size();
-    if (size != 0 && sender->streams[size].mayAskForKeyFrame()) sender->link.send(keyFrameRequest(size));
+    Delivery& delivery = client.deliveries.at(ssrc);
+    if (delivery.size() == 0) continue;
+    delivery.isUndecodable = sender->streams[delivery.size()].showsKeyFrames;
+    askForKeyFrame(*sender, delivery.size());
   }
+}
+
+void MediaServer::askForKeyFrame(MediaClient& sender, uint32_t ssrc) {
+  if (sender.streams[ssrc].mayAskForKeyFrame(sender.receipts.roundTrip())) sender.link.send(keyFrameRequest(ssrc));
 }
 
 // What is missing here, too, was asked for already, and goes to everybody when it comes.

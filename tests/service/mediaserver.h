@@ -109,6 +109,8 @@ class MediaServer : public Server {
   void handOn(const RtpPacket& packet, MediaClient& sender);
   void showStill(const RtpPacket& next, Delivery& delivery, const std::weak_ptr<MediaClient>& client);
   void onRtcp(MediaClient& client, std::string_view packet);
+  /// Unless one may be on its way.
+  void askForKeyFrame(MediaClient& sender, uint32_t ssrc);
   void sendAgain(uint32_t ssrc, const std::vector<uint16_t>& numbers, MediaClient& receiver);
   void reportSoon(MediaClient& sender);
 

@@ -41,6 +41,7 @@ bool Delivery::takes(const RtpPacket& packet, bool showsKeyFrames) {
     size_ = packet.ssrc();
     beginAgain(packet, now);
   }
+  if (packet.beginsKeyFrame()) isUndecodable = false;
   goOn(packet, now);
   return true;
 }

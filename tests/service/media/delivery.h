@@ -59,6 +59,7 @@ class Delivery {
   Parity parity;
   Still still;                                               ///< While nothing else fits.
   bool hasBegun = false;                                     ///< With a key frame.
+  bool isUndecodable = false;                                ///< Until the next one, as the receiver says.
   webrtc::DataRate room = webrtc::DataRate::PlusInfinity();  ///< On the receiver's link.
   bool isFirm = false;                                       ///< It does not get smaller when its sender is told to.
   std::chrono::steady_clock::time_point followedAt;          ///< The last time that it was as small as he was told.

@@ -20,6 +20,7 @@ using testing::SizeIs;
 constexpr int kAnna = 1, kBob = 2, kCarol = 3;
 constexpr uint32_t kStream = 1000;
 constexpr int kPicture = 96, kParity = 125, kSound = 111;  // Payload types.
+constexpr std::string_view kKeyFrame("\x10\0\0\0\x9d\x01\x2a", 7);
 
 class RepairsTest : public testing::Test {
  protected:
@@ -203,11 +204,38 @@ TEST_F(RepairsTest, WhoHasANarrowLinkMakesAPictureSmallOnlyForHimself) {
   EXPECT_TRUE(comesTrue([&] { return !isLimited(); }));
 
   std::string keyFrame(1000, 'x');
-  keyFrame.replace(0, 7, std::string_view("\x10\0\0\0\x9d\x01\x2a", 7));
+  keyFrame.replace(0, kKeyFrame.size(), kKeyFrame);
   bob.media.takeAll();
   anna.send(RtpPacket({.type = kPicture | 0x80, .number = ++number, .time = 3000u * number, .ssrc = kStream}, keyFrame)
                 .bytes());
   bob.media.next([&](const RtpPacket& p) { return p.payload() == keyFrame; }, "still picture");
+}
+
+/// His second request comes too soon for the client, and he may not repeat it for seconds.
+TEST_F(RepairsTest, WhoCannotDecodeAPictureGetsAKeyFrameAlsoWhenAnotherOneWasJustSent) {
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kStream}, kBob);
+  const auto countRequests = [&] {
+    const auto isRequest = [](const std::string& report) { return readRtcp(report).undecodable.contains(kStream); };
+    return anna.reports.all(isRequest).size();
+  };
+  uint16_t number = 0;
+  const auto send = [&](std::string_view picture) {
+    ++number;
+    anna.send(
+        RtpPacket({.type = kPicture, .number = number, .time = 3000u * number, .ssrc = kStream}, picture).bytes());
+    bob.next(kStream, number);
+  };
+  EXPECT_TRUE(comesTrue([&] { return countRequests() == 2; }));  // He is new.
+  for (int i = 0; i < 2; ++i) {
+    send(kKeyFrame);
+    const size_t before = countRequests();
+    bob.send(keyFrameRequest(kStream));
+    EXPECT_TRUE(comesTrue([&] {
+      send("a");
+      return countRequests() > before;
+    }));
+  }
 }
 
 TEST_F(RepairsTest, WhoFloodsTheServerFloodsNobodyElse) {
@@ -270,7 +298,7 @@ class FullLinkTest : public RepairsTest {
 
   /// Sends a packet of each. Returns which picture Bob gets.
   Picture next() {
-    const std::string keyFrame("\x10\0\0\0\x9d\x01\x2a", 7);
+    const std::string keyFrame(kKeyFrame);
     ++number_;
     send(kPicture, kSmall, keyFrame);
     send(kPicture, kLarge, keyFrame + std::string(1000, 'x'));
