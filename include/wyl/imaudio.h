@@ -48,7 +48,8 @@ class WYL_API IMAudio : public IModule {
     virtual void onAudioLevelMonitorNotify(const AudioInfo& /*levels*/) {}
 
     // Each accepted call has one result; 0 is a success. There are results without a call, too: other participants can
-    // open and close the microphone (`remotecmdOpenMicrophone`), and it closes when the last one is unplugged.
+    // open and close the microphone (`remotecmdOpenMicrophone`), and it closes when the last one is unplugged or the
+    // room is lost for good.
     virtual void onOpenMicrophoneResult(int /*result*/) {}
     virtual void onCloseMicrophoneResult(int /*result*/) {}
     virtual void onSubscribeMicrophoneResult(int /*result*/, const std::string& /*userId*/) {}

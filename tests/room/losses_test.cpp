@@ -96,6 +96,31 @@ TEST_F(LossesTest, TheOthersLearnAfterALossWhatDevicesDidMeanwhile) {
   ben.hears("onCameraStatusNotify none " + camera);
 }
 
+TEST_F(LossesTest, WhoHasLostTheRoomForGoodHearsThatHisMediaHaveEnded) {
+  Person& anna = enters("lobby", "anna");
+  const Camera camera = anna.video().getCameraDevice()->getDefaultCamera();
+  const auto opensAll = [&] {
+    EXPECT_EQ(anna.audio().openMicrophone(), WYL_Success);
+    anna.hearsMicrophone("anna published");
+    EXPECT_EQ(anna.video().publishLocalCamera(camera), WYL_Success);
+    anna.hears("onCameraStatusNotify published " + camera.id);
+  };
+  opensAll();
+  EXPECT_EQ(anna.room->setOption(qelv::wyl::ro_rejoin_window, "1"), WYL_Success);
+  service_.room("lobby").refuse(507);
+  service_.room().forget();
+  anna.hears("onConnectionStatus 1");
+  wyltest::Clock::skip(kRetry);
+  anna.hears("onConnectionStatus 3");
+  anna.hearsMicrophone("anna ready");
+  anna.hears("onCameraStatusNotify ready " + camera.id);
+
+  service_.room("lobby").refuse(0);
+  EXPECT_EQ(anna.room->reJoin(), WYL_Success);
+  anna.hears("onConnectionStatus 5");
+  opensAll();
+}
+
 TEST_F(LossesTest, EachRoomHasItsOwnParityAndScreenRate) {
   service_.room("office").refuseParity();
   FakeVideoCapturer* const capturer = FakeVideoCapturer::Create(nullptr, /*isScreen=*/true);

@@ -422,8 +422,8 @@ void RoomImp::deliverJoinResult(int result) {
 
 void RoomImp::onConnection(ConnectionStatus status) {
   WYL_LOG_OF(this, INFO) << "connect state = " << toString(status);
-  if (status == ConnectionStatus::connectFailed && !entry_.isInside()) media_.close();
   notify(&IListener::onConnectionStatus, status);
+  if (status == ConnectionStatus::connectFailed && !entry_.isInside()) media_.giveUp();
   if (!entry_.isInside() && !entry_.isEntering()) deliverJoinResult(WYL_Error_Network_Failure);
 }
 

@@ -37,6 +37,8 @@ class RoomMedia final : private ConnectionSink {
   /// there is nothing to connect to.
   void connect(const room_pdu::InviteRoomRep1& reply, const SignalSession& signalling, bool isReturn);
   void close();
+  /// The same, and the application hears that its own media have ended: nothing brings them back.
+  void giveUp();
 
   void HandleCandidateMsg(const room_pdu::CandidateMsg& body);
 
