@@ -47,8 +47,7 @@ Widget::Widget(Settings settings) : settings_(std::move(settings)), ui_(std::mak
   ui_->nameText->setText(QString::fromStdString(settings_.name));
   camera_ = {ui_->attachLocal, tr("打开视频"), tr("关闭视频")};
   microphone_ = {ui_->audioBtn, tr("打开音频"), tr("关闭音频")};
-  local_ = renderIn(*ui_->localRender);
-  remote_ = renderIn(*ui_->remoteRender);
+  showNobody();
 
   connect(ui_->engBtn, &QPushButton::clicked, this, &Widget::initEngClicked);
   connect(ui_->joinBtn, &QPushButton::clicked, this, &Widget::joinRoomClicked);
@@ -174,6 +173,13 @@ void Widget::leave() {
   audio_ = nullptr;
   camera_.set(false);
   microphone_.set(false);
+  showNobody();
+}
+
+/// Fresh renders: those of a call end with a black picture.
+void Widget::showNobody() {
+  local_ = renderIn(*ui_->localRender);
+  remote_ = renderIn(*ui_->remoteRender);
 }
 
 void Widget::showWaiting() { showStatus(tr("正在连接，请稍候")); }

@@ -45,6 +45,7 @@ class Widget : public QWidget {
   void onEnded(int reason);
   void onTurned(Switch& which, bool on, int result);
   void leave();
+  void showNobody();
 
   void showWaiting();
   void showStatus(const QString& text);

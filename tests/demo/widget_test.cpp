@@ -82,10 +82,13 @@ class DemoTest : public testing::Test {
   }
 
   /// As on the screen, whoever drew it.
-  Picture shownIn(const char* area) {
+  QColor colourOf(const char* area) {
     const auto* const widget = window_->findChild<QWidget*>(area);
     const QPoint place = widget->mapToGlobal(QPoint(widget->width() / 2, widget->height() * 45 / 100));
-    const QColor colour = widget->screen()->grabWindow(0, place.x(), place.y(), 1, 1).toImage().pixelColor(0, 0);
+    return widget->screen()->grabWindow(0, place.x(), place.y(), 1, 1).toImage().pixelColor(0, 0);
+  }
+  Picture shownIn(const char* area) {
+    const QColor colour = colourOf(area);
     const int red = colour.red(), green = colour.green(), blue = colour.blue();
     if (green > red + 80 || std::abs(green - blue) < 60) return Picture::none;
     return blue > green ? Picture::second : Picture::first;
@@ -118,6 +121,7 @@ class DemoTest : public testing::Test {
 TEST_F(DemoTest, ThreeClicksShowACall) {
   const auto anna = person("anna", 2);
   join();
+  const QColor empty = colourOf("localRender");
   press("attachLocal");
   EXPECT_TRUE(offers("attachLocal", "关闭视频"));
   EXPECT_TRUE(shows("localRender", Picture::first));
@@ -134,8 +138,9 @@ TEST_F(DemoTest, ThreeClicksShowACall) {
 
   press("leaveBtn");
   EXPECT_TRUE(offers("attachLocal", "打开视频"));
-  EXPECT_TRUE(shows("localRender", Picture::none));
-  EXPECT_TRUE(shows("remoteRender", Picture::none));
+  for (const char* const area : {"localRender", "remoteRender"}) {
+    EXPECT_TRUE(runLoopUntil([&] { return colourOf(area) == empty; })) << area;
+  }
   anna->sees({"onUserLeaveNotify", "me"});
 }
 
