@@ -14,13 +14,9 @@ TEST(FileUrlsTest, OnlyTheServiceItselfGetsTheToken) {
       {"http://files.example", "http://files.example/a?v=2", "http://files.example/a?token=t%2b1&v=2"},
       {"https://files.example", "https://Files.example:443/a?b?c", "https://Files.example:443/a?token=t%2b1&b?c"},
       {"https://files.example:444", "https://files.example:444/a?", "https://files.example:444/a?token=t%2b1&"},
-      {"https://files.example:444", "https://files.example/a?v", nullptr},
-      {"http://files.example", "http://files.example:8080/a?v", nullptr},
-      {"http://files.example", "https://files.example/a?v", nullptr},
       {"http://files.example", "https://named.example:8443/a?v", "https://named.example:8443/a?token=t%2b1&v"},
       {"https://files.example", "http://in.clear.example/a?v", nullptr},
       {"http://files.example", "http://files.example/a", nullptr},
-      {"https://files.example", "http://files.example/a?v=2", nullptr},
       {"http://files.example", "http://evil.example/files.example?v=2", nullptr},
       {"http://files.example", "http://files.example.evil.example/a?v=2", nullptr},
       {"http://files.example", "http://files.example@evil.example/a?v=2", nullptr},
@@ -53,6 +49,15 @@ TEST(FileUrlsTest, OnlyTheServiceItselfGetsTheToken) {
     EXPECT_EQ(shown, c.shown ? c.shown : c.url);
     urls.withToken(c.url, "t+2");                     // Of another stay.
     EXPECT_EQ(FileUrls::withoutToken(shown), c.url);  // Also in another room.
+  }
+}
+
+/// Such as that of a proxy in front of it.
+TEST(FileUrlsTest, AnotherPortOfTheServiceStandsForItsOwn) {
+  RestFulClient service;
+  ASSERT_EQ(service.initWithParent("https://files.example:444"), 0);
+  for (const char* const url : {"https://files.example/a?v", "http://Files.example:8080/a?v"}) {
+    EXPECT_EQ(FileUrls(service).withToken(url, "t"), "https://files.example:444/a?token=t&v");
   }
 }
 

@@ -124,7 +124,8 @@ int WhiteboardImp::removeBoard(const std::string& boardId) {
 int WhiteboardImp::updateBoard(const std::string& boardId, const Whiteboard& record) {
   changeForAll(boardId, [&](Board& board) {
     Whiteboard news = record;
-    news.bgUrl = isUrl(record.bgUrl) ? FileUrls::withoutToken(record.bgUrl) : "";  // Files are for `setBackground`.
+    const bool isNew = isUrl(record.bgUrl) && record.bgUrl != shown(board).bgUrl;
+    news.bgUrl = isNew ? FileUrls::withoutToken(record.bgUrl) : "";  // Files are for `setBackground`.
     takeRecord(board, std::move(news));
     board.hasNews = board.isKnown || !isOwn(board);
   });

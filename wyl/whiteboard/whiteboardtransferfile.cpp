@@ -125,12 +125,13 @@ WhiteBoardTransferFile::Call WhiteBoardTransferFile::uploadfile(const std::strin
 
 WhiteBoardTransferFile::Call WhiteBoardTransferFile::downloadfile(const std::string& url, const std::string& folder,
                                                                   int timeout, Downloaded done) {
-  if (!service_.mayHoldToken(url)) {
+  const std::string place = service_.atNamedAddress(url);
+  if (!service_.mayHoldToken(place)) {
     WYL_LOG_OF(this, ERROR) << "not invalid url";
     return nullptr;
   }
   return service_.fetch(
-      url, timeout,
+      place, timeout,
       [path = folder + "/" + localNameOf(url), done = std::move(done)](const std::optional<std::string>& bytes) {
         const bool isHere = bytes && !bytes->empty() && writeData2file(path, *bytes);
         done(isHere ? path : "");

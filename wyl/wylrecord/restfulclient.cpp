@@ -209,6 +209,19 @@ const ServiceAddress* RestFulClient::fileServerOf(const std::string& url) const 
   return found != fileServers_.end() ? &*found : nullptr;
 }
 
+std::string RestFulClient::atNamedAddress(const std::string& url) const {
+  const std::string host = "://" + absl::AsciiStrToLower(server_.host);
+  const size_t begin = url.find("://");
+  const bool isWeb = url.starts_with("http://") || url.starts_with("https://");
+  if (!isWeb || server_.host.empty() || mayHoldToken(url)) return url;
+  const size_t path = std::min(url.find('/', begin + 3), url.size());
+  const std::string place = absl::AsciiStrToLower(url.substr(begin, path - begin));
+  const bool hasPort =
+      place.starts_with(host + ":") && place.find_first_not_of("0123456789", host.size() + 1) == place.npos;
+  if (place != host && !hasPort) return url;
+  return (server_.secure ? "https" : "http") + host + ":" + std::to_string(server_.port) + url.substr(path);
+}
+
 int RestFulClient::nextCallId() { return ++lastCallId; }
 
 }  // namespace rtcimp

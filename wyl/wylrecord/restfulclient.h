@@ -59,6 +59,10 @@ class RestFulClient {
   /// Participants tell each other such URLs, so none of them may be a call of this interface.
   bool mayHoldToken(const std::string& url) const { return fileServerOf(url) != nullptr; }
 
+  /// The same file at an address that the service has named. Only who has sent a file himself knows them all: to the
+  /// others, another port of the service's host stands for that of its calls.
+  std::string atNamedAddress(const std::string& url) const;
+
   /// Sends the parameters in the query of a GET, or as a JSON object when the engine's option says so; of two with the
   /// same name, that has the first. `done` gets 0, the service's own refusal, or 1014 when there was no readable reply,
   /// for whatever reason: the log has it.
