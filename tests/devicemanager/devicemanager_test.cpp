@@ -247,6 +247,14 @@ TEST_F(DeviceManagerTest, FedSoundIsUsedWhileItSaysSo) {
   }
   for (std::thread& caller : callers) caller.join();
   EXPECT_EQ(wrong, 0);
+
+  sound.enable(true);
+  std::vector<Microphone> microphones;
+  GlobalDeviceManager::GetMicphones(microphones);
+  EXPECT_TRUE(GlobalDeviceManager::SetRecordingMicrophone(microphones.at(0)));
+  Microphone used;
+  EXPECT_TRUE(GlobalDeviceManager::GetRecordingMicrophone(used));
+  EXPECT_EQ(used.id, microphones[0].id);
   FakeAudioCapturer::Destroy(&sound);
   unsetenv("WYL_SPEAKER");
 }

@@ -120,13 +120,18 @@ bool AudioDeviceAdatper::GetSpeakers(std::vector<Speaker>& speakers, const IdMap
   return true;
 }
 
+std::vector<Device> AudioDeviceAdatper::devicesOf(const SoundDirection& sound) const {
+  std::vector<Device> devices = sound.devices();
+  const bool isFed = &sound == &sound_->recording() && sound_->hasInput();
+  if (isFed && devices.empty()) devices.push_back(kFedMicrophone);
+  return devices;
+}
+
 template <typename Record>
 void AudioDeviceAdatper::addDevices(Direction direction, std::vector<Record>& records, const IdMapper& idMapper) {
   std::string used;
   std::vector<Device> devices = with(direction, [&](SoundDirection& sound) {
-    std::vector<Device> all = sound.devices();
-    const bool isFed = direction == &LateSound::recording && sound_->hasInput();
-    if (isFed && all.empty()) all.push_back(kFedMicrophone);
+    std::vector<Device> all = devicesOf(sound);
     used = sound.inUse(all).realid;
     return all;
   });
@@ -147,7 +152,7 @@ bool AudioDeviceAdatper::GetPlayoutSpeaker(Speaker& speaker, const IdMapper& idM
 
 template <typename Record>
 bool AudioDeviceAdatper::getDeviceInUse(Direction direction, Record& record, const IdMapper& idMapper) {
-  record = {with(direction, [](SoundDirection& sound) { return sound.inUse(sound.devices()); })};
+  record = {with(direction, [this](SoundDirection& sound) { return sound.inUse(devicesOf(sound)); })};
   if (record.realid.empty()) return false;
   if (idMapper) record.id = idMapper(record.realid);
   return true;
@@ -160,7 +165,10 @@ bool AudioDeviceAdatper::SetRecordingMicrophone(const Microphone& microphone) {
 bool AudioDeviceAdatper::SetPlayoutSpeaker(const Speaker& speaker) { return choose(&LateSound::playout, speaker); }
 
 bool AudioDeviceAdatper::choose(Direction direction, const Device& device) {
-  const bool isChosen = with(direction, [&](SoundDirection& sound) { return sound.choose(device); });
+  const bool isChosen = with(direction, [&](SoundDirection& sound) {
+    const bool isFed = device.realid == kFedMicrophone.realid && sound.inUse(devicesOf(sound)).realid == device.realid;
+    return isFed || sound.choose(device);
+  });
   if (!isChosen) WYL_LOG_OF(this, ERROR) << "refused: index=" << device.index << ",realid=" << device.realid;
   return isChosen;
 }

@@ -78,6 +78,8 @@ class AudioDeviceAdatper {
  private:
   using Direction = SoundDirection& (LateSound::*)();
 
+  /// With one for the application's sound, where there is no other.
+  std::vector<qelv::wyl::Device> devicesOf(const SoundDirection& sound) const;
   template <typename Record>
   void addDevices(Direction direction, std::vector<Record>& records, const IdMapper& idMapper);
   template <typename Record>
