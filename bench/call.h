@@ -30,17 +30,6 @@ class Call {
   const Hearing& said() const { return said_; }
   const Hearing& heard() const { return heard_; }
 
-  /// Takes the network away from everybody, or gives it back.
-  void cut(bool isCut) {
-    const wyltest::LinkQuality quality{.loss = isCut ? 1. : 0.};
-    media().setLinks(quality);
-    for (const int nodeId : {anna_, ben_}) media().changeLinks(nodeId, quality);
-    for (wyltest::Server* const server : std::initializer_list<wyltest::Server*>{&media(), &service_.room()}) {
-      server->staySilent(isCut);
-      server->hang(isCut);
-    }
-  }
-
   wyltest::MediaServer& media() { return service_.media(); }
   int anna() const { return anna_; }  ///< These two are node ids,
   int ben() const { return ben_; }

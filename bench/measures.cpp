@@ -49,8 +49,8 @@ std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, co
   return std::make_unique<ClientCall>(bareEngine, link, hasSizes ? 3 : 1, host);
 }
 
-std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}) {
-  auto call = callOfAnna(side, links.annas);
+std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}, const std::string& host = "127.0.0.1") {
+  auto call = callOfAnna(side, links.annas, host);
   call->media().changeLinks(call->anna(), links.annas);  // Whichever way she comes from now on.
   call->media().setLinks(links.bens);
   call->comeBen();
@@ -109,12 +109,12 @@ class Times {
 };
 
 /// `interrupt` returns as soon as the media could flow again.
-Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt) {
+Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt, const std::string& host = "127.0.0.1") {
   return [=](Side side) {
     std::unique_ptr<Call> call;
     Times pictures, sound;
     for (int round = 0; round < rounds; ++round) {
-      if (!call) call = callOfBoth(side);
+      if (!call) call = callOfBoth(side, /*links=*/{}, host);
       sleep_for(3s);
       interrupt(*call);
       const auto end = Clock::now();
@@ -326,11 +326,16 @@ Measure join(const wyltest::LinkQuality& link) {
 }
 
 Measure cut(int rounds, std::chrono::seconds time) {
-  return comeBack(rounds, [time](Call& call) {
-    call.cut(true);
-    sleep_for(time);
-    call.cut(false);
-  });
+  return [=](Side side) {
+    const wyltest::LinkQuality none{.loss = 1};
+    const auto interrupt = [=](Call&) {
+      network.setWay(none, none);
+      sleep_for(time);
+      network.setWay({}, {});
+    };
+    network.setWay({}, {});
+    return comeBack(rounds, interrupt, OwnNetwork::kFarEnd)(side);
+  };
 }
 
 Measure changeOfNetwork(int rounds) {
