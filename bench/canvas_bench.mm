@@ -1,14 +1,17 @@
 // How long it takes until a move of the mouse is seen, on a board with 500 objects, and until others see what was
-// drawn. A second thread is the hand and the eye: it moves the mouse, and looks at the screen until that changes.
+// drawn. A second thread is the hand and the eye: it moves the mouse, and looks at the screen until that changes. And
+// how long it takes until a board with 5,000 strokes is seen at all.
 
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <functional>
 #include <thread>
 #include <vector>
 
+#include "objc/canvas/boardpicture.h"
 #include "objc/canvas/drawing.h"
 #include "objc/platform/dispatch.h"
 #include "objc/values/text.h"
@@ -25,6 +28,17 @@ namespace {
 
 constexpr int kObjects = 500;
 constexpr uint32_t kColour = 0x123456;  // Of nothing else.
+
+Drawing strokeAt(int number) {
+  Drawing drawing;
+  drawing.tool = Drawing::Tool::polyline;
+  const double x = number * 37 % 900, y = number * 53 % 400;
+  for (int i = 0; i < 60; ++i) {
+    drawing.points.push_back(NSMakePoint(std::round(x + 1.5 * i), std::round(y + 40 * std::sin(i / 7.))));
+  }
+  drawing.line = {uint8_t(number), uint8_t(number * 7), 200, 255};
+  return drawing;
+}
 
 /// Two windows side by side, with strokes and shapes everywhere.
 class Board {
@@ -67,12 +81,8 @@ class Board {
   }
 
   void draw(int number) {
-    Drawing drawing;
-    drawing.tool = number % 2 == 0 ? Drawing::Tool::polyline : Drawing::Tool::ellipse;
-    const double x = number * 37 % 900, y = number * 53 % 400;
-    for (int i = 0; i < 60; ++i)
-      drawing.points.push_back(NSMakePoint(std::round(x + 1.5 * i), std::round(y + 40 * std::sin(i / 7.))));
-    drawing.line = {uint8_t(number), uint8_t(number * 7), 200, 255};
+    Drawing drawing = strokeAt(number);
+    if (number % 2 != 0) drawing.tool = Drawing::Tool::ellipse;
     [anna.canvas().mannotaion addAnnotation:@"plan" annotaionString:values::toObjC(drawing.toJson("plan"))];
   }
 };
@@ -199,5 +209,32 @@ void MouseToOthers(benchmark::State& state) {
   [pool drain];
 }
 BENCHMARK(MouseToOthers)->UseRealTime()->Iterations(200)->Unit(benchmark::kMillisecond);
+
+/// What somebody waits for who opens a board with thousands of strokes.
+void OpenFullBoard(benchmark::State& state) {
+  needsViews();
+  const NSSize size = NSMakeSize(1000, 500);
+  const NSRect all = NSMakeRect(0, 0, size.width, size.height);
+  qelv::wyl::DrawnTexts texts;
+  @autoreleasepool {
+    for (int i = 0; i < 5000; ++i) texts.push_back(std::make_shared<std::string>(strokeAt(i).toJson("plan")));
+  }
+  double reading = 0;
+  for (auto _ : state) {
+    @autoreleasepool {
+      const std::clock_t begin = std::clock();
+      canvas::BoardPicture picture;
+      picture.show({}, all, size);
+      picture.update(texts, [](const std::string&) { return @""; });
+      reading += static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC;
+      NSImage* const view = [[[NSImage alloc] initWithSize:size] autorelease];
+      [view lockFocus];
+      picture.draw(all, nullptr);
+      [view unlockFocus];
+    }
+  }
+  state.counters["reading_ms"] = benchmark::Counter(1000 * reading, benchmark::Counter::kAvgIterations);
+}
+BENCHMARK(OpenFullBoard)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -76,7 +76,12 @@ Drawing::Drawing(AnnotationModel* model)
   }
 }
 
-Drawing::Drawing(const std::string& json) : Drawing(parse(json)) {}
+/// What is parsed goes at once: thousands of texts would take twice as long if each had to find fresh memory.
+Drawing::Drawing(const std::string& json) {
+  @autoreleasepool {
+    *this = Drawing(parse(json));
+  }
+}
 
 std::string Drawing::toJson(const std::string& boardId) const {
   AnnotationModel* const model = [[[AnnotationModel alloc] init] autorelease];
