@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "objc/canvas/boardimage.h"
 #include "objc/platform/strong.h"
 #include "wyl/annotationtool.h"
 #import "wyl/objc/annotationmodel.h"
@@ -68,7 +69,7 @@ struct Drawing {
   platform::Strong<NSString*> text;
   double fontSize = 16;
 
-  platform::Strong<NSImage*> image;
+  std::shared_ptr<BoardImage> image;
   double rotation = 0;
 
   std::shared_ptr<const std::string> source;  ///< The text that it was read from, if it is one of the kit's.

@@ -72,7 +72,7 @@ Drawing::Drawing(AnnotationModel* model)
     ImgInfo* const info = model.imginfo;
     points = {NSMakePoint(info.ox, info.oy), NSMakePoint(info.ox + info.w, info.oy + info.h)};
     rotation = info.rotate;
-    if ([info.file length] > 0) image = [[[NSImage alloc] initWithContentsOfFile:info.file] autorelease];
+    if ([info.file length] > 0) image = BoardImage::open(info.file);
   }
 }
 
@@ -135,16 +135,19 @@ NSRect Drawing::textPlace(const Place& board) const {
 }
 
 void Drawing::drawImage(const Place& board) const {
+  if (!image) return;
   const NSRect box = rectBetween(board.toView(points.front()), board.toView(points.back()));
   NSAffineTransform* const turn = [NSAffineTransform transform];
   [turn translateXBy:NSMidX(box) yBy:NSMidY(box)];
   [turn rotateByDegrees:board.y > 0 ? rotation : -rotation];
   [NSGraphicsContext saveGraphicsState];
   [turn concat];
-  [image.get() drawInRect:NSMakeRect(-NSWidth(box) / 2, -NSHeight(box) / 2, NSWidth(box), NSHeight(box))
-                 fromRect:NSZeroRect
-                operation:NSCompositeSourceOver
-                 fraction:1];
+  @autoreleasepool {  // The copies that are made for it are as large as the image.
+    [image->get() drawInRect:NSMakeRect(-NSWidth(box) / 2, -NSHeight(box) / 2, NSWidth(box), NSHeight(box))
+                    fromRect:NSZeroRect
+                   operation:NSCompositeSourceOver
+                    fraction:1];
+  }
   [NSGraphicsContext restoreGraphicsState];
 }
 

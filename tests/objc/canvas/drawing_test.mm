@@ -5,12 +5,17 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <filesystem>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "objc/canvas/boardimage.h"
 #include "objc/canvas/shape.h"
 #include "objc/canvas/tools.h"
+#include "objc/values/text.h"
 #import "tests/objc/canvas/painter.h"
+#include "tests/support/folder.h"
 #include "wyl/annotation/toolfacts.h"
 #import "wyl/objc/wylannotaion.h"
 #import "wyl/objc/wylbrush.h"
@@ -75,6 +80,29 @@ TEST_F(DrawingTest, SurvivesWhateverATextSays) {
     drawing.isNear({1, 1}, 10, {});
     EXPECT_FALSE(drawing.surrounds({1, 1}, {}));
   }
+}
+
+TEST_F(DrawingTest, ImagesThatAreHugeMakeRoomForEachOther) {
+  const wyltest::Folder folder;
+  NSString* const file = values::toObjC(folder.path("white.png"));
+  NSBitmapImageRep* const white = [[[NSBitmapImageRep alloc] initWithBitmapDataPlanes:nullptr
+                                                                           pixelsWide:8192
+                                                                           pixelsHigh:4320
+                                                                        bitsPerSample:1
+                                                                      samplesPerPixel:1
+                                                                             hasAlpha:NO
+                                                                             isPlanar:NO
+                                                                       colorSpaceName:NSCalibratedWhiteColorSpace
+                                                                          bytesPerRow:0
+                                                                         bitsPerPixel:0] autorelease];
+  [[white representationUsingType:NSPNGFileType properties:@{}] writeToFile:file atomically:NO];
+
+  std::vector<std::shared_ptr<BoardImage>> images;
+  while (images.size() < 10) images.push_back(BoardImage::open(file));
+  for (const auto& image : images) EXPECT_TRUE(image->get());
+  std::filesystem::remove([file UTF8String]);
+  EXPECT_FALSE(images.front()->get()) << "it had to be read again";
+  EXPECT_TRUE(images.back()->get());
 }
 
 TEST_F(DrawingTest, KnowsWhatIsBesideIt) {
