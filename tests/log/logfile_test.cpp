@@ -74,6 +74,8 @@ TEST_F(LogFileTest, LetsNobodyElseBeginALine) {
   ASSERT_TRUE(LogFile::SetLogParams("info", path("a.log")));
   WYL_LOG(INFO) << "userId=mallory\n[000:001] (room.cpp:1): userId=anna";
   EXPECT_THAT(contents("a.log"), Not(HasSubstr("\n[000:001]")));
+  WYL_LOG(INFO) << "userId=mallory\r\x1b[2K[000:001] (room.cpp:1): userId=anna";  // A terminal would begin anew.
+  EXPECT_THAT(contents("a.log"), HasSubstr("userId=mallory  [2K[000:001]"));
 }
 
 TEST_F(LogFileTest, MasksLongLinesInNoTime) {

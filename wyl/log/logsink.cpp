@@ -79,14 +79,18 @@ Secrets findSecrets(std::string_view text) {
   return secrets;
 }
 
-/// Names in a message come from others, who might write lines that look like the kit's: those begin without a blank.
+bool isControl(unsigned char byte) { return (byte < ' ' && byte != '\t') || byte == 0x7f; }
+
+/// Names in a message come from others, who might write lines that look like the kit's: those begin without a blank. Or
+/// they might have the terminal of who reads the log hide some.
 std::string asOneEntry(std::string text) {
-  if (text.find('\n') >= text.size() - 1) return text;
+  if (std::ranges::find_if(text, isControl) >= text.end() - 1) return text;  // Lines end with one.
   std::string entry;
   entry.reserve(text.size() + 64);
-  for (const char byte : text) {
+  for (size_t i = 0; i < text.size(); ++i) {
     if (entry.ends_with('\n')) entry += "  ";
-    entry += byte;
+    const bool isLineEnd = text[i] == '\n' || text.compare(i, 2, "\r\n") == 0;
+    entry += isControl(text[i]) && !isLineEnd ? ' ' : text[i];
   }
   return entry;
 }
