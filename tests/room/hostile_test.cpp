@@ -184,4 +184,25 @@ TEST_F(HostileParticipantTest, CannotHaveMoreThanARoomBears) {
   IWYLEngine::Instance()->release();
 }
 
+TEST_F(HostileParticipantTest, CannotKeepWhatOthersHaveWrittenFromWhoJoinsLater) {
+  wyltest::Participant anna("lobby", "anna");
+  ASSERT_EQ(anna.join(), WYL_Success);
+  anna.hears("onJoinResult 0");
+  int number = 0;  // What mallory has written leaves no room for anything in his share.
+  for (const auto& [count, length] : {std::pair(300, 60'000), std::pair(100, 600), std::pair(10, 1)}) {
+    for (int i = 0; i < count; ++i) {
+      room_pdu::RoomDataInfo message;
+      message.add_kvs()->set_key(std::to_string(++number));
+      message.mutable_kvs(0)->set_value(std::string(length, 'x'));
+      service_.room("lobby").send("anna", makePdu(room_pdu::ROOM_DATA_INFO, message));
+    }
+  }
+  room_pdu::RoomDataInfo message;
+  message.add_kvs()->set_key("speaker");
+  message.mutable_kvs(0)->set_value("bob");
+  service_.room("lobby").send("anna", makePdu(room_pdu::ROOM_DATA_INFO, message));
+  anna.hears("onAppDataNotify speaker bob");
+  IWYLEngine::Instance()->release();
+}
+
 }  // namespace

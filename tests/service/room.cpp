@@ -25,6 +25,7 @@ constexpr int kClosed = 810;
 
 /// Longer lists are sent in parts, which fit into a frame.
 constexpr size_t kLongestList = 30000;
+constexpr size_t kMostData = 16 << 20;  // Of one participant.
 
 /// A list for one client, in as many PDUs as it takes. An entry that fits into none is left out.
 template <typename List>
@@ -211,6 +212,7 @@ void Room::forget() {
   for (const auto& [nodeId, user] : users_) media_.dismiss(nodeId);
   users_.clear();
   data_.clear();
+  written_.clear();
   publications_.clear();
   boards_.clear();
 }
@@ -318,12 +320,12 @@ void Room::introduceTo(ClientSession& newcomer) const {
     published.sendRest();
   }
 
-  for (const auto& [key, value] : data_) {
+  for (const auto& [key, datum] : data_) {
     room_pdu::RoomDataInfo data;
     data.set_room_id(id_);
     room_pdu::RoomKV& pair = *data.add_kvs();
     pair.set_key(key);
-    pair.set_value(value);
+    pair.set_value(datum.value);
     newcomer.send(makePdu(room_pdu::ROOM_DATA_INFO, data));
   }
 
@@ -375,9 +377,16 @@ void Room::onPrivateText(const User& sender, const room_pdu::Packet& pdu) {
   sendToOne(sender, pdu);
 }
 
-void Room::onRoomData(const User&, const room_pdu::Packet& pdu) {
+void Room::onRoomData(const User& sender, const room_pdu::Packet& pdu) {
   const auto data = bodyOf<room_pdu::RoomDataInfo>(pdu);
-  for (const room_pdu::RoomKV& pair : data.kvs()) data_[pair.key()] = pair.value();
+  const std::string& writer = sender.info.user_id();
+  if (written_[writer] + pdu.body().size() > kMostData) return;
+  for (const room_pdu::RoomKV& pair : data.kvs()) {
+    Datum& datum = data_[pair.key()];
+    if (!datum.writer.empty()) written_[datum.writer] -= pair.key().size() + datum.value.size();
+    datum = {pair.value(), writer};
+    written_[writer] += pair.key().size() + datum.value.size();
+  }
   sendToAll(pdu);
 }
 

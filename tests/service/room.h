@@ -136,7 +136,11 @@ class Room {
   int lastDelay_ = 0;  // Of a confused answer.
 
   std::map<int, User> users_;  // By node id.
-  std::map<std::string, std::string> data_;
+  struct Datum {
+    std::string value, writer;
+  };
+  std::map<std::string, Datum> data_;
+  std::map<std::string, size_t> written_;  // In bytes, by writer.
   Publications publications_;
   Boards boards_;
 };

@@ -21,7 +21,8 @@ void AppData::write(const std::string& userId, const std::string& key, const std
 }
 
 bool AppData::receive(const std::string& userId, const std::string& key, const std::string& value) {
-  if (!limit_.allows(userId, written_[userId] + bytesOf(key, value))) return false;
+  ParticipantLimit& limit = userId.empty() ? limitOfService_ : limit_;
+  if (!limit.allows(userId, written_[userId] + bytesOf(key, value))) return false;
   write(userId, key, value);
   return true;
 }
@@ -30,6 +31,7 @@ void AppData::clear() {
   entries_.clear();
   written_.clear();
   limit_.clear();
+  limitOfService_.clear();
 }
 
 }  // namespace rtcimp

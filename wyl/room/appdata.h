@@ -29,7 +29,7 @@ class AppData {
 
   std::map<std::string, Entry> entries_;
   std::map<std::string, size_t> written_;  // In bytes, by writer.
-  ParticipantLimit limit_{ParticipantLimit::kAppData};
+  ParticipantLimit limit_{ParticipantLimit::kAppData}, limitOfService_{ParticipantLimit::kRoomData};
 };
 
 }  // namespace rtcimp

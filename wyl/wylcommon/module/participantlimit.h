@@ -21,6 +21,8 @@ class ParticipantLimit {
   /// As messages: 40,000 strokes of 200 points. Here they take several times as much.
   static constexpr Kind kDrawn = {"bytes of drawings", 64 << 20};
   static constexpr Kind kAppData = {"bytes of application data", 16 << 20};
+  /// The service has it from participants, and tells who joins. Nobody knows any more whose it was.
+  static constexpr Kind kRoomData = {"bytes of application data from the service", 128 << 20};
   static constexpr Kind kUnheard = {"bytes that the application has not heard yet", 512 << 20};
 
   explicit ParticipantLimit(const Kind& kind) : kind_(kind) {}
