@@ -38,10 +38,12 @@ class Story {
   /// Asks until the answer is empty; otherwise it says how the promise is broken.
   template <typename Question>
   void hold(const std::string& promise, std::chrono::milliseconds patience, const Question& question) {
-    const auto end = time() + (isHasty_ ? patience / 6 : patience);
+    if (isHasty_) patience /= 6;
+    const auto end = time() + patience;
+    const auto latest = Clock::now() + 4 * patience;  // Where others always want the machine, `time` stands still.
     std::string before;
     for (std::string how; !(how = question()).empty(); before = how) {
-      if (time() > end) fault(promise, how);
+      if (time() > end || Clock::now() > latest) fault(promise, how);
       if (how != before) tell("waiting", how);
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
