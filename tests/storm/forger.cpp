@@ -1,7 +1,9 @@
 #include "tests/storm/forger.h"
 
 #include <google/protobuf/descriptor.pb.h>
+#include <google/protobuf/text_format.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <limits>
 #include <map>
@@ -108,6 +110,15 @@ room_pdu::Packet Forger::invented(Topic topic, Dice& dice) {
   const auto body = bodyOf(pdu);
   fill(*body, dice, 0);
   pdu.set_body(body->SerializePartialAsString());
+  return pdu;
+}
+
+room_pdu::Packet Forger::written(room_pdu::RoomPduType type, const std::string& fields) {
+  room_pdu::Packet pdu;
+  pdu.set_type(type);
+  const auto body = bodyOf(pdu);
+  if (!google::protobuf::TextFormat::ParseFromString(fields, body.get())) std::abort();  // It says why.
+  pdu.set_body(body->SerializeAsString());
   return pdu;
 }
 

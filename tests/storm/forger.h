@@ -26,6 +26,8 @@ class Forger {
   /// About what is drawn on whiteboards and screens, or about all else.
   enum class Topic { drawings, others };
 
+  /// With these fields, in protobuf's text format.
+  room_pdu::Packet written(room_pdu::RoomPduType type, const std::string& fields);
   /// With anything in its fields, or something that was heard, with a field or two changed.
   room_pdu::Packet forged(Topic topic, Dice& dice);
 

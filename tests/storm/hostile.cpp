@@ -22,6 +22,29 @@ void repeat(Hostile& self, Dice& dice) {
   for (int i = 0; i < 1000; ++i) self.say(pdu, dice);
 }
 
+/// Each of these short messages concerns a large drawing.
+void undoAndRedo(Hostile& self, Dice& dice) {
+  const auto say = [&](room_pdu::RoomPduType type, const std::string& text) {
+    self.say(self.forger().written(type, R"(operNodeId: 0 operUserId: "mallory" )" + text), dice);
+  };
+  say(room_pdu::UPDATE_BOARD_MSG, R"(operType: 1 boardId: "large" board {
+      objectId: "large" ownerNodeId: 0 ownerUserId: "mallory" width: 800 height: 600 })");
+  std::string points;
+  for (int i = 0; i < 7000; ++i) points += "points { x: " + std::to_string(i % 800) + " y: 1 } ";
+  say(room_pdu::UPDATE_ANNOTATION_MSG,
+      R"(operType: 1 objectId: "large" annotationType: 5 annotationId: "line" annMutlipt {
+      objectBase { objectId: "large" annotationId: "line" ownerNodeId: 0 ownerUserId: "mallory"
+        type: annotation_tool_polyline arrow: none lineWidth: 1 lineColor { a: 255 r: 0 g: 0 b: 0 }
+        fillColor { a: 0 r: 0 g: 0 b: 0 } objectRect { left: 0 right: 0 top: 0 bottom: 0 } } )" +
+          points + "}");
+  for (int i = 0; i < 10'000; ++i) {
+    for (const int change : {room_pdu::annotation_tool_undo, room_pdu::annotation_tool_redo}) {
+      say(room_pdu::UPDATE_ANNOTATION_MSG,
+          R"(operType: 3 objectId: "large" annotationType: )" + std::to_string(change));
+    }
+  }
+}
+
 void leave(Hostile& self, Dice&) { self.leave(); }
 
 /// The service keeps these back when they are about others; another one may not.
@@ -40,6 +63,7 @@ const Ideas<Hostile> kHostileIdeas = {
     {"floodWithLies", flood<lie, 300>, 1},
     {"floodWithScribbles", flood<scribble, 300>, 1},
     {"repeat", repeat, 1},
+    {"undoAndRedo", undoAndRedo, 1},
     {"leave", leave, 1},
 };
 

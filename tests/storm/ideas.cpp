@@ -63,6 +63,17 @@ void publishCamera(Person& self, Dice& dice) {
   self.expectResult("publishCamera", [&] { return video(self).publishLocalCamera(camera); });
 }
 
+void preview(Person& self, Dice& dice) {
+  const std::string id = anyOwnCamera(self, dice).id;
+  self.call("previewLocalCamera", [&] { return video(self).previewLocalCamera(id, nullptr); });
+}
+
+void showFilm(Person& self, Dice&) {
+  Camera film;
+  film.id = filmOf(self.userId());
+  self.expectResult("publishCamera", [&] { return video(self).publishLocalCamera(film, self.film()); });
+}
+
 void unpublishCamera(Person& self, Dice& dice) {
   const std::string id = anyOwnCamera(self, dice).id;
   self.expectResult("unpublishCamera", [&] { return video(self).unpublishLocalCamera(id); });
@@ -122,7 +133,9 @@ void unmute(Person& self, Dice&) {
 
 void switchCamera(Person& self, Dice& dice) {
   const std::string from = anyOwnCamera(self, dice).id, to = anyOwnCamera(self, dice).id;
-  if (from == ownCameraOf(self.userId()) || to == ownCameraOf(self.userId())) return;  // Others go by its picture.
+  for (const std::string& fed : {ownCameraOf(self.userId()), filmOf(self.userId())}) {
+    if (from == fed || to == fed) return;  // Others go by the picture.
+  }
   self.call("switchLocalCamera", [&] { return video(self).switchLocalCamera(from, to); });
 }
 
@@ -176,12 +189,7 @@ void closeAnothersMicrophone(Person& self, Dice& dice) {
 
 IMAnnotationInternal& pen(Person& self) { return *IMAnnotationInternal::getAnnotationInternal(self.room()); }
 
-void makeBoard(Person& self, Dice&) {
-  self.call("createBoard", [&] {
-    return IMWhiteboard::getWhiteboard(self.room())
-        ->createBoard({.boardId = "of " + self.userId(), .ownerId = self.userId(), .width = 800, .height = 600});
-  });
-}
+void makeBoard(Person& self, Dice&) { self.makeBoard(); }
 
 std::string anyBoard(Person& self, Dice& dice) {
   std::vector<qelv::wyl::Whiteboard> boards;
@@ -189,11 +197,7 @@ std::string anyBoard(Person& self, Dice& dice) {
   return boards.empty() ? "none" : dice.oneOf(boards).boardId;
 }
 
-void draw(Person& self, Dice& dice) {
-  const std::string line =
-      R"({"annotationbase": {"tool_type_": 2}, "points": [{"x": 1}, {"x": )" + std::to_string(dice.below(800)) + "}]}";
-  self.call("addAnnotationStr", [&] { return pen(self).addAnnotationStr(anyBoard(self, dice), line); });
-}
+void draw(Person& self, Dice& dice) { self.draw(anyBoard(self, dice), dice.below(800)); }
 
 void erase(Person& self, Dice& dice) {
   const std::string board = anyBoard(self, dice);
@@ -234,6 +238,8 @@ const Ideas<Person> kPersonIdeas = {
     {"closeMicrophone", alone<closeMicrophone>, 10},
     {"publishCamera", alone<publishCamera>, 20},
     {"unpublishCamera", alone<unpublishCamera>, 10},
+    {"preview", alone<preview>, 10},
+    {"showFilm", alone<showFilm>, 5},
     {"watch", alone<watch>, 30},
     {"lookAway", alone<lookAway>, 10},
     {"shareScreen", alone<shareScreen>, 10},

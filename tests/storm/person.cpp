@@ -3,6 +3,8 @@
 #include <chrono>
 #include <utility>
 
+#include "wyl/imannotationinternal.h"
+#include "wyl/imwhiteboard.h"
 #include "wyl/resultcode.h"
 
 namespace wyltest {
@@ -155,6 +157,23 @@ void Person::endStay() {
   joins_ = 0;
   expected_.clear();
   present_.clear();
+}
+
+// What it draws
+
+int Person::makeBoard() {
+  return call("createBoard", [this] {
+    return qelv::wyl::IMWhiteboard::getWhiteboard(room())->createBoard(
+        {.boardId = boardOf(userId()), .ownerId = userId(), .width = 800, .height = 600});
+  });
+}
+
+int Person::draw(const std::string& boardId, int length) {
+  const std::string line =
+      R"({"annotationbase": {"tool_type_": 2}, "points": [{"x": 1}, {"x": )" + std::to_string(length) + "}]}";
+  return call("addAnnotationStr", [&] {
+    return qelv::wyl::IMAnnotationInternal::getAnnotationInternal(room())->addAnnotationStr(boardId, line);
+  });
 }
 
 // What it hears

@@ -37,6 +37,8 @@ inline bool isHonest(const std::string& userId) { return userId.starts_with("use
 
 /// The camera by which others know this one.
 inline std::string ownCameraOf(const std::string& userId) { return "the wall of " + userId; }
+/// There is nothing to be seen on it.
+inline std::string filmOf(const std::string& userId) { return "the film of " + userId; }
 
 /// An application that does whatever comes to its mind, also from within callbacks. What that may be is in ideas.cpp.
 class Person final : private qelv::wyl::IRoom::IListener,
@@ -60,6 +62,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
 
   // For ideas.
 
+  qelv::wyl::FakeVideoCapturer* film() const { return film_.capturer; }
+
   /// Calls the kit, and tells what it answers.
   template <typename Call>
   int call(const std::string& what, const Call& call) {
@@ -75,6 +79,10 @@ class Person final : private qelv::wyl::IRoom::IListener,
   void leave();
   /// Releases the room, from within a callback if one comes in time, and obtains another one.
   void startAnew(std::chrono::milliseconds patience);
+
+  static std::string boardOf(const std::string& userId) { return "of " + userId; }
+  int makeBoard();
+  int draw(const std::string& boardId, int length);
 
   /// What changes where this person is needs to be alone. A callback does without rather than wait.
   std::unique_lock<std::mutex> turn();
@@ -93,6 +101,12 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// These do something about it, and say what is still missing.
   std::string isInside();
   std::string isSeenAndHeard();
+  std::string hasBoard();
+  /// Without a connection, which will return.
+  std::string canDrawAlone();
+
+  /// Cameras that are still looked at by who has published them since.
+  std::string previews();
 
   /// What others can do to each other: who is there by which name, and what he shows and says.
   std::string view();
@@ -104,6 +118,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   std::map<std::string, std::vector<std::string>> drawings();
   /// Looks at everything that the others publish.
   void seeAll();
+  /// How this person sees somebody's microphone.
+  qelv::wyl::DeviceStatus microphoneOf(const std::string& userId);
   /// Speaks or is silent.
   void speak(bool isLoud);
   /// Listens to everybody else. Says who is not heard as he should be when only this one speaks.
@@ -185,6 +201,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   ScreenListener screenListener_{*this};
 
   ColouredCamera camera_{colourOf(self_.userId)};
+  const DamagedFilm film_;
   qelv::wyl::MultiDeviceManager* const devices_ = qelv::wyl::MultiDeviceManager::Create();
   std::atomic<qelv::wyl::IRoom*> room_{nullptr};
   std::map<std::string, Ear> ears_;  // For each of the others.

@@ -63,6 +63,10 @@ std::string Person::isSeenAndHeard() {
     expectResult("publishCamera", [&] { return video.publishLocalCamera(camera, camera_.capturer); });
     return userId() + " shows no camera";
   }
+  if (video.isCameraPublished(filmOf(userId()))) {
+    expectResult("unpublishCamera", [&] { return video.unpublishLocalCamera(filmOf(userId())); });
+    return userId() + " shows a film of which nothing is left";
+  }
   IMScreen& screen = *IMScreen::getScreen(room());
   std::vector<ScreenWindow> shared, screens;
   screen.getPublishedScreens(shared);
@@ -71,6 +75,31 @@ std::string Person::isSeenAndHeard() {
   if (screens.empty()) return userId() + " has no screen";
   expectResult("shareScreen", [&] { return screen.publishScreen(screens.front()); });
   return userId() + " shows no screen";
+}
+
+std::string Person::previews() {
+  IMVideo& video = *IMVideo::getVideo(room());
+  std::vector<Camera> own;
+  video.getCameraDevice()->getLocalCameras(own);
+  for (const Camera& camera : own) {
+    const bool isBoth = video.isCameraPublished(camera.id) && video.isLocalCameraInPreview(camera.id);
+    if (isBoth) return userId() + " has a preview of " + camera.id + ", which is published";
+  }
+  return "";
+}
+
+std::string Person::hasBoard() {
+  std::vector<qelv::wyl::Whiteboard> boards;
+  qelv::wyl::IMWhiteboard::getWhiteboard(room())->getBoardList(boards);
+  const bool isThere =
+      std::ranges::any_of(boards, [this](const auto& each) { return each.boardId == boardOf(userId()); });
+  if (isThere || makeBoard() == WYL_Success) return "";
+  return userId() + " has no whiteboard";
+}
+
+std::string Person::canDrawAlone() {
+  if (room()->isWorking()) return userId() + " is still connected";
+  return draw(boardOf(userId()), 100) == WYL_Success ? "" : userId() + " cannot draw";
 }
 
 void Person::seeAll() {
@@ -103,6 +132,11 @@ void Person::seeAll() {
   }
 }
 
+DeviceStatus Person::microphoneOf(const std::string& userId) {
+  IMAudio& audio = *IMAudio::getAudio(room());
+  return userId == this->userId() ? audio.getMicrophoneStatus() : audio.getRemoteMicrophoneStatus(userId);
+}
+
 void Person::speak(bool isLoud) {
   IMAudio& audio = *IMAudio::getAudio(room());
   call(isLoud ? "unmuteMicrophone" : "muteMicrophone",
@@ -113,6 +147,9 @@ std::string Person::hearsOnly(const std::string& speaker) {
   std::vector<std::string> heard;
   IMAudio& audio = *IMAudio::getAudio(room());
   audio.getSubAudioUsers(heard);
+  if (speaker != userId() && std::ranges::find(heard, speaker) == heard.end()) {
+    return userId() + " does not listen to " + speaker;
+  }
   for (const std::string& other : heard) {
     if (!isHonest(other) || other == userId()) continue;
     const auto [ear, isNew] = ears_.try_emplace(other);

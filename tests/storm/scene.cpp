@@ -121,8 +121,17 @@ void Scene::rest() {
   const auto hold = [&](const std::string& promise, std::chrono::seconds patience, const auto& how) {
     for (const auto& person : people_) story_.hold(promise, patience, [&] { return how(*person); });
   };
-  hold("everybody gets back into the room", 60s, [](Person& person) { return person.isInside(); });
-  hold("everybody can show something", 60s, [](Person& person) { return person.isSeenAndHeard(); });
+  const auto settle = [&] {
+    hold("everybody gets back into the room", 60s, [](Person& person) { return person.isInside(); });
+    hold("everybody can show something", 60s, [](Person& person) { return person.isSeenAndHeard(); });
+  };
+  settle();
+  hold("a preview ends when its camera is published", 10s, [](Person& person) { return person.previews(); });
+  hold("everybody can make a whiteboard", 30s, [](Person& person) { return person.hasBoard(); });
+  service_.room().disappear();
+  hold("everybody can draw while a lost connection returns", 30s, [](Person& person) { return person.canDrawAlone(); });
+  service_.room().comeBack();
+  settle();
   hold("everybody knows who is there and what he shows", 30s, [&](Person& person) { return person.misses(truth()); });
   hold("every accepted call has one result", 30s, [](Person& person) { return person.awaits(); });
   // Who starts anew forgets what he has drawn, and so does a service that has lost its memory. What a stranger draws is
@@ -133,6 +142,13 @@ void Scene::rest() {
     });
   }
   for (const auto& person : people_) person->seeAll();
+  for (const auto& speaker : people_) {
+    hold("everybody sees a microphone as its owner does", 30s, [&](Person& person) {
+      const std::string seen = toString(person.microphoneOf(speaker->userId()));
+      const std::string own = toString(speaker->microphoneOf(speaker->userId()));
+      return seen == own ? "" : person.userId() + " sees that of " + speaker->userId() + " as " + seen + ", not " + own;
+    });
+  }
   for (const auto& speaker : people_) {
     for (const auto& person : people_) person->speak(person == speaker);
     hold("everybody hears who speaks, and nobody else", 30s,

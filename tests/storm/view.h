@@ -5,10 +5,12 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <stop_token>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "tests/storm/dice.h"
 #include "wyl/fakevideocapturer.h"
 #include "wyl/fourcc.h"
 #include "wyl/iaudiodatalistener.h"
@@ -44,6 +46,33 @@ class ColouredCamera {
   std::vector<uint8_t> wall_;
   std::atomic<bool> isOver_{false};
   std::thread thread_;
+};
+
+/// Plays a video that is encoded already, of which only pieces are left.
+class DamagedFilm {
+ public:
+  ~DamagedFilm() {
+    thread_ = {};
+    qelv::wyl::FakeVideoCapturer::Destroy(capturer);
+  }
+
+  qelv::wyl::FakeVideoCapturer* const capturer =
+      qelv::wyl::FakeVideoCapturer::Create(nullptr, qelv::wyl::FourCC::H265, /*isScreen=*/false);
+
+ private:
+  void play(const std::stop_token& end) {
+    using namespace std::string_literals;
+    const std::vector<std::string> pieces = {"\0\0\x01"s,          "\0\0\0\x01"s,        "\0\0\x01\x40\x01z"s,
+                                             "\0\0\x01\x42\x01z"s, "\0\0\x01\x44\x01z"s, "\0\0\x01\x26\x01z"s,
+                                             "\0\0\x01\x02\x01z"s};
+    for (Dice dice(1); !end.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(20))) {
+      std::string picture;
+      for (int i = dice.below(10); i >= 0; --i) picture += dice.oneOf(pieces);
+      capturer->inputEncodedFrame(0, 320, 240, reinterpret_cast<const uint8_t*>(picture.data()), picture.size());
+    }
+  }
+
+  std::jthread thread_{[this](const std::stop_token& end) { play(end); }};
 };
 
 /// Knows whether a picture has come, and its colour.
