@@ -384,6 +384,14 @@ TEST_F(AudioTest, HearsWhoeverOpensHisMicrophoneAndTriesAgain) {
   EXPECT_THAT(listener_.told(), ElementsAre("ben ready"));
 }
 
+TEST_F(AudioTest, KnowsWhoIsMutedWhenHeComesBackBeforeHisFormerMicrophoneIsUnsubscribed) {
+  changes(kBen, kBen, "ben-mic", room_pdu::muted);
+  room_.onSdkThread([&] { media_.audio->onRemoteMicrophoneUnpublished("ben", "ben-mic"); });
+  changes(kBen, kBen, "ben-mic", room_pdu::muted);
+  result(&ConnectionAudioSink::onUnSubscriptionAudio, 0, "ben", "ben-mic");
+  EXPECT_EQ(audio_.getRemoteMicrophoneStatus("ben"), DeviceStatus::muted);
+}
+
 TEST_F(AudioTest, HasOneResultForEachAcceptedCall) {
   room_.roomOptions[qelv::wyl::ro_audio_auto_subscribe] = false;
   join(/*isReturn=*/true);

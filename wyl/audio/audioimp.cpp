@@ -356,7 +356,6 @@ void AudioImp::onOpened(const std::string& userId, const std::string& deviceId) 
 
 void AudioImp::onClosed(const std::string& userId, const std::string& deviceId) {
   if (room_.findUser(userId).userId.empty() || !others_.has(userId, deviceId)) return;  // That was told already.
-  others_.setMuted(userId, deviceId, false);  // When it is opened again, it is not muted.
   tellStatus(userId, others_.GetRemoteMicrophoneStatus(userId));
 }
 
@@ -485,6 +484,8 @@ void AudioImp::onRemoteMicrophoneUnpublished(const std::string& userId, const st
     if (hasMicrophone_) tellAllOwnStatus();
     return;
   }
+  // When it is opened again, it is not muted, or its owner says so, perhaps before this one is unsubscribed.
+  if (others_.has(userId, deviceId)) others_.setMuted(userId, deviceId, false);
   const bool wasHeard = others_.areAllHeard() &&
                         room_.streams().subscriptions().unsubscribeMedia(microphoneOf(userId, deviceId)) == WYL_Success;
   if (!wasHeard) onClosed(userId, deviceId);  // Else the result tells it.
