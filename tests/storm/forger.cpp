@@ -160,7 +160,8 @@ void Forger::add(Message& message, const FieldDescriptor& field, Dice& dice, int
           field.is_repeated() ? *reflection.AddMessage(&message, &field) : *reflection.MutableMessage(&message, &field),
           dice, depth + 1);
     case FieldDescriptor::CPPTYPE_STRING:
-      return reflection.SetString(&message, &field, text(dice));
+      return field.is_repeated() ? reflection.AddString(&message, &field, text(dice))
+                                 : reflection.SetString(&message, &field, text(dice));
     case FieldDescriptor::CPPTYPE_INT32:
       return reflection.SetInt32(&message, &field, static_cast<int32_t>(number));
     case FieldDescriptor::CPPTYPE_UINT32:

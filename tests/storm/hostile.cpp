@@ -100,14 +100,14 @@ void Hostile::listen() {
     forger_.hear(pdu);
   }
   client_->ping(lastReceived_);
+  others_.clear();
+  for (const auto& [userId, user] : service_.room("lobby").users()) others_.push_back(user.node_id());
 }
 
 void Hostile::say(room_pdu::Packet pdu, Dice& dice) {
-  const auto users = service_.room("lobby").users();
   pdu.set_src(nodeId_);
   pdu.clear_priority();
-  pdu.set_dst(0);
-  if (!users.empty()) pdu.set_dst(std::next(users.begin(), dice.below(users.size()))->second.node_id());
+  pdu.set_dst(others_.empty() ? 0 : dice.oneOf(others_));
   if (isKeptBack(pdu.type())) {
     service_.room("lobby").send(pdu);
   } else {

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "tests/service/standinservice.h"
 #include "tests/service/tests/rawclient.h"
@@ -35,6 +36,7 @@ class Hostile {
   Forger forger_;
   std::unique_ptr<RawSignalClient> client_;  // While he is in the room.
   int nodeId_ = 0;
+  std::vector<int> others_;  // Their nodes.
   int32_t lastReceived_ = 0;
 };
 
