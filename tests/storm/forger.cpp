@@ -1,6 +1,7 @@
 #include "tests/storm/forger.h"
 
 #include <google/protobuf/descriptor.pb.h>
+#include <google/protobuf/stubs/logging.h>
 #include <google/protobuf/text_format.h>
 
 #include <cstdlib>
@@ -58,6 +59,7 @@ void keep(std::deque<Item>& items, const Item& item) {
 }  // namespace
 
 Forger::Forger(std::string bait) : bait_(std::move(bait)) {
+  google::protobuf::SetLogHandler(nullptr);  // It would tell of each text that is broken.
   std::ifstream stream(SCHEMA, std::ios::binary);
   google::protobuf::FileDescriptorSet files;
   if (!files.ParseFromIstream(&stream) || !schema_.BuildFile(files.file(0))) {

@@ -1,6 +1,7 @@
 // What honest people do. A new step is a function here, and its row in the table at the end.
 
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "tests/storm/person.h"
@@ -171,6 +172,9 @@ void lookAround(Person& self, Dice&) {
   });
 }
 
+/// In a callback, everybody's next ones have to wait.
+void dawdle(Person&, Dice& dice) { std::this_thread::sleep_for(dice.upTo(300)); }
+
 // Done to others
 
 void remove(Person& self, Dice& dice) {
@@ -252,6 +256,7 @@ const Ideas<Person> kPersonIdeas = {
     {"rename", rename, 100},
     {"changeData", changeData, 100},
     {"lookAround", lookAround, 100},
+    {"dawdle", dawdle, 50},
     {"remove", remove, 25},
     {"mute", mute, 100},
     {"unmute", unmute, 100},

@@ -51,6 +51,7 @@ std::string Person::isInside() {
 }
 
 std::string Person::isSeenAndHeard() {
+  if (const std::string missing = isInside(); !missing.empty()) return missing;
   IMAudio& audio = *IMAudio::getAudio(room());
   if (!audio.isAudioPublished(userId())) {
     expectResult("openMicrophone", [&] { return audio.openMicrophone(); });
@@ -107,14 +108,13 @@ void Person::seeAll() {
                        const char* lookAway) {
     if (module.isSelfDevice(id) || !isHonest(module.getOwnerId(id))) return;
     View view;
-    bool isAttached = false;
     story_.hold("everybody sees what others show", 60s, [&] {
-      // On a crowded machine connections get lost in the calm, too, and the room refuses meanwhile.
-      if (!isAttached) isAttached = module.attachRender(id, &view) == WYL_Success;
+      if (const std::string missing = isInside(); !missing.empty()) return missing;
+      module.attachRender(id, &view);  // Again, if its owner has joined once more.
       if (!isWatched(id)) expectResult(watch, [&] { return module.subscribe(id); });
       const std::string owner = module.getOwnerId(id);
       const bool isSeen = id == ownCameraOf(owner) ? view.shows(colourOf(owner)) : view.hasPicture();
-      return isSeen ? "" : userId() + " does not see " + id;
+      return isSeen ? std::string() : userId() + " does not see " + id;
     });
     expectResult(lookAway, [&] { return module.unsubscribe(id); });  // One after the other is work enough.
   };
@@ -139,6 +139,7 @@ DeviceStatus Person::microphoneOf(const std::string& userId) {
 
 void Person::speak(bool isLoud) {
   IMAudio& audio = *IMAudio::getAudio(room());
+  if (audio.getMicrophoneStatus() == (isLoud ? DeviceStatus::published : DeviceStatus::muted)) return;
   call(isLoud ? "unmuteMicrophone" : "muteMicrophone",
        [&] { return isLoud ? audio.unmuteMicrophone() : audio.muteMicrophone(); });
 }

@@ -1,5 +1,7 @@
 #include "tests/storm/scene.h"
 
+#include <sys/resource.h>
+
 #include <algorithm>
 #include <thread>
 
@@ -13,6 +15,7 @@ using qelv::wyl::IWYLEngine;
 
 constexpr int kPeople = 4;
 constexpr auto kLongestStorm = 10s;
+constexpr long kMostKilobytes = 2 << 20;  // Also with a sanitizer.
 
 std::string nameOf(int person) { return "user" + std::to_string(person); }
 
@@ -116,6 +119,10 @@ void Scene::playTogether(const Steps& steps) {
 
 void Scene::rest() {
   story_.tell("everybody", "rest");
+  rusage used;
+  getrusage(RUSAGE_SELF, &used);
+  if (used.ru_maxrss > kMostKilobytes)
+    story_.fault("no flood fills the memory", std::to_string(used.ru_maxrss) + " kB");
   recover(service_);
   for (const auto& person : people_) person->calmDown();
   const auto hold = [&](const std::string& promise, std::chrono::seconds patience, const auto& how) {
@@ -134,8 +141,8 @@ void Scene::rest() {
   settle();
   hold("everybody knows who is there and what he shows", 30s, [&](Person& person) { return person.misses(truth()); });
   hold("every accepted call has one result", 30s, [](Person& person) { return person.awaits(); });
-  // Who starts anew forgets what he has drawn, and so does a service that has lost its memory. What a stranger draws is
-  // not told alike to those who were there and to those who come.
+  // Who starts anew forgets what he has drawn, and so does a service that has lost its memory. And it repeats to those
+  // who come whatever a stranger has said in the names of others, which those who were there did not believe.
   if (std::ranges::none_of(steps_, isLossOfMemory) && std::ranges::none_of(steps_, isScribble)) {
     hold("everybody sees the same drawings", 30s, [&](Person& person) {
       return person.drawings() == people_.front()->drawings() ? "" : person.userId() + " sees others";
@@ -150,9 +157,13 @@ void Scene::rest() {
     });
   }
   for (const auto& speaker : people_) {
-    for (const auto& person : people_) person->speak(person == speaker);
-    hold("everybody hears who speaks, and nobody else", 30s,
-         [&](Person& person) { return person.hearsOnly(speaker->userId()); });
+    hold("everybody hears who speaks, and nobody else", 30s, [&](Person& person) {
+      for (const auto& each : people_) {  // On a crowded machine, connections get lost in the calm, too.
+        if (const std::string missing = each->isSeenAndHeard(); !missing.empty()) return missing;
+        each->speak(each == speaker);
+      }
+      return person.hearsOnly(speaker->userId());
+    });
   }
 }
 

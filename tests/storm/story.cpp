@@ -19,6 +19,8 @@ constexpr milliseconds kWatchInterval{50};
 /// No call of the kit may take longer, on a machine that has time.
 constexpr milliseconds kLongestCall{1000};
 
+constexpr std::chrono::minutes kLongestStorm{15}, kLongestTrial{2};
+
 /// How long the threads of this process have waited for a processor, all together.
 milliseconds waited() {
   std::chrono::nanoseconds::rep sum = 0;
@@ -44,8 +46,9 @@ Story::~Story() {
 
 void Story::tell(const std::string& who, const std::string& what) {
   const auto time = std::chrono::duration_cast<milliseconds>(Clock::now() - start_);
-  const std::string line = std::to_string(time.count()) + " " + who + ": " + what + "\n";
+  const std::string said = who + ": " + what + "\n", line = std::to_string(time.count()) + " " + said;
   const std::lock_guard lock(lock_);
+  if (lines_.ends_with(" " + said)) return;  // Whoever waits asks again and again.
   if (isTold_) std::cerr << line;
   lines_ += line;
   if (lines_.size() > 2 * kMostText) lines_.erase(0, lines_.find('\n', kMostText) + 1);
@@ -83,11 +86,10 @@ void Story::watch() {
 
     std::unique_lock lock(lock_);
     if (isOver_) return;
-    if (running_.empty()) continue;
-    const Started oldest = running_.begin()->second;
-    if (time() < oldest.at + kLongestCall) continue;
+    const Started oldest = running_.empty() ? Started{time(), "nobody waits"} : running_.begin()->second;
     lock.unlock();
-    fault("every call returns within a second", oldest.what);
+    if (time() > oldest.at + kLongestCall) fault("every call returns within a second", oldest.what);
+    if (now > start_ + (isHasty_ ? kLongestTrial : kLongestStorm)) fault("a storm ends", oldest.what);
   }
 }
 

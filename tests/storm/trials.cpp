@@ -7,11 +7,11 @@
 #include <chrono>
 #include <cstdio>
 #include <fstream>
-#include <future>
 #include <iostream>
 #include <iterator>
-#include <set>
+#include <mutex>
 #include <sstream>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -20,8 +20,7 @@
 namespace wyltest {
 namespace {
 
-/// A fault that needs some luck shows in one of these.
-constexpr int kTrialsAtOnce = 3;
+constexpr int kTrialsOfEach = 2;  // A fault may need some luck.
 constexpr std::chrono::minutes kLongestSearch{10};
 constexpr std::chrono::milliseconds kLongestPause{200};
 
@@ -46,6 +45,59 @@ Steps withShorterPauses(Steps steps) {
   return steps;
 }
 
+/// Leaves out steps at random: more when that goes well, fewer when it does not, and in the end each one in its turn.
+class Search {
+ public:
+  Search(Steps steps, std::string broken, std::string options)
+      : broken_(std::move(broken)), options_(std::move(options)), steps_(std::move(steps)) {}
+
+  Steps run() {
+    {
+      std::vector<std::jthread> threads(1 + std::thread::hardware_concurrency() / 2);
+      for (std::jthread& thread : threads) thread = std::jthread([this] { tryAll(); });
+    }
+    return steps_;
+  }
+
+ private:
+  void tryAll() {
+    std::unique_lock lock(lock_);
+    while (std::chrono::steady_clock::now() < end_ && triedInVain_ < kTrialsOfEach * steps_.size()) {
+      const Steps fewer = dice_.oneIn(2) ? withShorterPauses(withoutSome()) : withoutSome();
+      lock.unlock();
+      const bool isEnough = playElsewhere(fewer, options_).broken == broken_;
+      lock.lock();
+      part_ = std::clamp(part_ * (isEnough ? 1.5 : 0.8), 1.0 / static_cast<double>(steps_.size() + 1), 0.5);
+      if (!isEnough || fewer.size() >= steps_.size()) continue;
+      steps_ = fewer;
+      triedInVain_ = 0;
+      std::cout << steps_.size() << " steps" << std::endl;
+    }
+  }
+
+  /// What belongs to a fault is often close together: in time, with one person, or of one kind.
+  Steps withoutSome() {
+    Steps fewer = steps_;
+    const auto count = std::max<size_t>(1, static_cast<size_t>(part_ * static_cast<double>(fewer.size())));
+    const int order = count == 1 ? 0 : dice_.below(3);
+    if (order == 1) std::ranges::stable_sort(fewer, {}, &Step::who);
+    if (order == 2) std::ranges::stable_sort(fewer, {}, &Step::what);
+    const size_t first = count == 1 ? triedInVain_++ % fewer.size() : dice_.below(fewer.size() - count + 1);
+    fewer.erase(fewer.begin() + first, fewer.begin() + first + count);
+    std::ranges::stable_sort(fewer, {}, &Step::at);
+    return fewer;
+  }
+
+  const std::string broken_, options_;
+  const std::chrono::steady_clock::time_point end_ = std::chrono::steady_clock::now() + kLongestSearch;
+
+  std::mutex lock_;
+  Steps steps_;  // The fewest that are enough.
+  double part_ = 0.5;
+  size_t triedInVain_ = 0;
+  Dice dice_{1};
+};
+
 }  // namespace
 
 Outcome playElsewhere(const Steps& steps, const std::string& options) {
@@ -63,37 +115,9 @@ Outcome playElsewhere(const Steps& steps, const std::string& options) {
   return {isWell ? "" : brokenPromise(story), story};
 }
 
-Steps shortened(Steps steps, const std::string& broken) {
+Steps shortened(const Steps& steps, const std::string& broken) {
   const bool isLate = broken.ends_with(kAllMemory) || broken.ends_with(kAllDescriptors);
-  const std::string options = isLate ? "" : "--hasty";
-  const auto isEnough = [&](const Steps& fewer) {
-    std::vector<std::future<Outcome>> trials(kTrialsAtOnce);
-    for (auto& trial : trials) trial = std::async(std::launch::async, playElsewhere, fewer, options);
-    return std::ranges::count_if(trials, [&](auto& trial) { return trial.get().broken == broken; }) > 0;
-  };
-  const auto end = std::chrono::steady_clock::now() + kLongestSearch;
-  const auto keepIfEnough = [&](const Steps& fewer) {
-    if (std::chrono::steady_clock::now() > end || !isEnough(fewer)) return false;
-    steps = fewer;
-    std::cout << steps.size() << " steps" << std::endl;
-    return true;
-  };
-
-  std::set<std::string> players;
-  for (const Step& step : steps) players.insert(step.who);
-  for (const std::string& player : players) {
-    Steps fewer = steps;
-    if (std::erase_if(fewer, [&](const Step& step) { return step.who == player; }) > 0) keepIfEnough(fewer);
-  }
-  for (size_t count = steps.size(); count > 0; count /= 2) {
-    keepIfEnough(withShorterPauses(steps));
-    for (size_t begin = 0; begin < steps.size();) {
-      Steps fewer = steps;
-      fewer.erase(fewer.begin() + begin, fewer.begin() + std::min(begin + count, steps.size()));
-      if (!keepIfEnough(fewer)) begin += count;
-    }
-  }
-  return steps;
+  return Search(steps, broken, isLate ? "" : "--hasty").run();
 }
 
 }  // namespace wyltest

@@ -19,8 +19,8 @@ inline constexpr char kAllDescriptors[] = "no descriptor is left over";
 /// Plays the steps in another process, because a fault ends it. `options` are for that.
 Outcome playElsewhere(const Steps& steps, const std::string& options = "");
 
-/// The fewest steps that still break the same promise: as many are left out as can be.
-Steps shortened(Steps steps, const std::string& broken);
+/// Steps that still break the same promise: as many are left out as can be in ten minutes.
+Steps shortened(const Steps& steps, const std::string& broken);
 
 }  // namespace wyltest
 
