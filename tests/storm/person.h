@@ -116,8 +116,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   std::string awaits();
   /// What is drawn on each whiteboard, in its order.
   std::map<std::string, std::vector<std::string>> drawings();
-  /// Looks at everything that the others publish.
-  void seeAll();
+  /// Looks at everything that the others publish. `areAllReady` says who may not be showing it just now.
+  void seeAll(const std::function<std::string()>& areAllReady);
   /// How this person sees somebody's microphone.
   qelv::wyl::DeviceStatus microphoneOf(const std::string& userId);
   /// Speaks or is silent.

@@ -99,20 +99,22 @@ std::string Person::hasBoard() {
 }
 
 std::string Person::canDrawAlone() {
+  if (const std::lock_guard lock(lock_); place_ != Place::inside) return "";  // It has been given up already.
   if (room()->isWorking()) return userId() + " is still connected";
   return draw(boardOf(userId()), 100) == WYL_Success ? "" : userId() + " cannot draw";
 }
 
-void Person::seeAll() {
+void Person::seeAll(const std::function<std::string()>& areAllReady) {
   const auto see = [&](auto& module, const std::string& id, const auto& isWatched, const char* watch,
                        const char* lookAway) {
     if (module.isSelfDevice(id) || !isHonest(module.getOwnerId(id))) return;
     View view;
     story_.hold("everybody sees what others show", 60s, [&] {
-      if (const std::string missing = isInside(); !missing.empty()) return missing;
-      module.attachRender(id, &view);  // Again, if its owner has joined once more.
-      if (!isWatched(id)) expectResult(watch, [&] { return module.subscribe(id); });
+      if (const std::string missing = areAllReady(); !missing.empty()) return missing;
       const std::string owner = module.getOwnerId(id);
+      if (owner.empty()) return std::string();  // Has come back under another id.
+      module.attachRender(id, &view);           // Again, if its owner has joined once more.
+      if (!isWatched(id)) expectResult(watch, [&] { return module.subscribe(id); });
       const bool isSeen = id == ownCameraOf(owner) ? view.shows(colourOf(owner)) : view.hasPicture();
       return isSeen ? std::string() : userId() + " does not see " + id;
     });

@@ -125,12 +125,19 @@ void Scene::rest() {
     story_.fault("no flood fills the memory", std::to_string(used.ru_maxrss) + " kB");
   recover(service_);
   for (const auto& person : people_) person->calmDown();
-  const auto hold = [&](const std::string& promise, std::chrono::seconds patience, const auto& how) {
-    for (const auto& person : people_) story_.hold(promise, patience, [&] { return how(*person); });
+  // At the same time: on a crowded machine, connections get lost in the calm, too.
+  const auto all = [&](const auto& how) {
+    std::string missing;
+    for (const auto& person : people_) missing = std::max(missing, std::string(how(*person)));
+    return missing;
   };
+  const auto hold = [&](const std::string& promise, std::chrono::seconds patience, const auto& how) {
+    story_.hold(promise, patience, [&] { return all(how); });
+  };
+  const auto isReady = [](Person& person) { return person.isSeenAndHeard(); };
   const auto settle = [&] {
     hold("everybody gets back into the room", 60s, [](Person& person) { return person.isInside(); });
-    hold("everybody can show something", 60s, [](Person& person) { return person.isSeenAndHeard(); });
+    hold("everybody can show something", 60s, isReady);
   };
   settle();
   hold("a preview ends when its camera is published", 10s, [](Person& person) { return person.previews(); });
@@ -148,7 +155,6 @@ void Scene::rest() {
       return person.drawings() == people_.front()->drawings() ? "" : person.userId() + " sees others";
     });
   }
-  for (const auto& person : people_) person->seeAll();
   for (const auto& speaker : people_) {
     hold("everybody sees a microphone as its owner does", 30s, [&](Person& person) {
       const std::string seen = toString(person.microphoneOf(speaker->userId()));
@@ -156,12 +162,11 @@ void Scene::rest() {
       return seen == own ? "" : person.userId() + " sees that of " + speaker->userId() + " as " + seen + ", not " + own;
     });
   }
+  for (const auto& person : people_) person->seeAll([&] { return all(isReady); });
   for (const auto& speaker : people_) {
     hold("everybody hears who speaks, and nobody else", 30s, [&](Person& person) {
-      for (const auto& each : people_) {  // On a crowded machine, connections get lost in the calm, too.
-        if (const std::string missing = each->isSeenAndHeard(); !missing.empty()) return missing;
-        each->speak(each == speaker);
-      }
+      if (const std::string missing = isReady(person); !missing.empty()) return missing;
+      person.speak(&person == speaker.get());
       return person.hearsOnly(speaker->userId());
     });
   }
