@@ -131,6 +131,7 @@ int main(int count, char** arguments) {
       return 0;
     }
   }
+  setenv("LSAN_OPTIONS", "suppressions=" KNOWN_LEAKS, /*overwrite=*/0);  // For those that play elsewhere.
   const auto end = wyltest::Clock::now() + std::chrono::seconds(seconds);
   for (int i = optind; i < count; ++i) {
     if (!wyltest::isHarmless(arguments[i], wyltest::read(arguments[i]))) return 1;
