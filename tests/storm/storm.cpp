@@ -136,8 +136,9 @@ int main(int count, char** arguments) {
   for (int i = optind; i < count; ++i) {
     if (!wyltest::isHarmless(arguments[i], wyltest::read(arguments[i]))) return 1;
   }
-  for (; wyltest::Clock::now() < end; ++seed) {
+  do {  // At least one, however long the others took.
     if (!wyltest::isHarmless(std::to_string(seed), wyltest::stepsOf(seed))) return 1;
-  }
+    ++seed;
+  } while (wyltest::Clock::now() < end);
   return 0;
 }
