@@ -7,11 +7,11 @@
 namespace wyltest {
 
 void BadLink::carry(std::string_view packet, std::function<void(std::string_view packet)> arrive) {
-  const auto now = std::chrono::steady_clock::now().time_since_epoch();
-  const auto time = link_.carry(packet.size(), std::chrono::duration_cast<Link::Time>(now));
+  const auto now = std::chrono::time_point_cast<Link::Time>(std::chrono::steady_clock::now());
+  const auto time = link_.carry(packet.size(), now.time_since_epoch());
   if (!time) return;
   if (*time == Link::Time(0)) return arrive(packet);
-  loop_.after(*time, [packet = std::string(packet), arrive = std::move(arrive)] { arrive(packet); });
+  loop_.at(now + *time, [packet = std::string(packet), arrive = std::move(arrive)] { arrive(packet); });
 }
 
 }  // namespace wyltest

@@ -54,8 +54,6 @@ void EventLoop::unwatch(const Descriptor& socket) {
   watched_.erase(socket.get());
 }
 
-void EventLoop::after(Clock::duration delay, Task task) { timers_.emplace(Clock::now() + delay, std::move(task)); }
-
 void EventLoop::work() {
   std::array<epoll_event, 256> events;
   while (!stopped_) {

@@ -35,7 +35,9 @@ class EventLoop {
   void watch(const Descriptor& socket, Task ready);
   void unwatch(const Descriptor& socket);
 
-  void after(Clock::duration delay, Task task);
+  void after(Clock::duration delay, Task task) { at(Clock::now() + delay, std::move(task)); }
+  /// What is due at the same time is done in the order of these calls.
+  void at(Clock::time_point time, Task task) { timers_.emplace(time, std::move(task)); }
 
  private:
   void work();
