@@ -248,7 +248,6 @@ void MediaServer::onPacket(const std::shared_ptr<Path>& path, std::string_view p
   const auto client = path->client.lock();
   if (!client) return;
   std::string plain = client->link.receive(packet);
-  client->endWaiting();
   if (plain.empty()) return;
   isRtcp(plain) ? onRtcp(*client, plain) : onRtp(*client, RtpPacket(std::move(plain)));
 }
@@ -359,7 +358,7 @@ void MediaServer::onRtcp(MediaClient& client, std::string_view packet) {
       if (delivery.size() == ssrc) receiver.link.send(delivery.adaptReport(report));
     }
   }
-  for (const TransportReport& report : news.arrivals) client.receipts.onReport(report);
+  for (const TransportReport& report : news.arrivals) client.onReport(report);
   for (const auto& [ssrc, numbers] : news.missing) sendAgain(ssrc, numbers, client);
   for (const uint32_t ssrc : news.undecodable) {
     MediaClient* const sender = senderOf(ssrc, client);
