@@ -44,10 +44,8 @@ TEST(LipSyncTest, WhatComesSoonerWaitsForTheOtherButNotForLong) {
   const struct {
     int voicesWayMs, picturesWayMs, voiceWaitsMs, pictureWaitsMs;
   } cases[] = {
-      {20, 30, 50, 50},
-      {20, 120, 150, 50},
-      {120, 20, 50, 150},
-      {20, 2000, 200, 50},
+      {20, 30, 50, 50},    {20, 100, 50, 50}, {20, 160, 100, 50},
+      {20, 2000, 100, 50}, {60, 20, 50, 90},  {2000, 20, 50, 100},
   };
   for (const auto& [voicesWay, picturesWay, voiceWaits, pictureWaits] : cases) {
     Stream voice(48, voicesWay), picture(90, picturesWay);

@@ -13,8 +13,9 @@
 namespace rtcimp {
 namespace {
 
-constexpr int kLongestWaitMs = 200;
+constexpr int kLongestWaitMs = 100;
 constexpr int kUnnoticedMs = 30;
+constexpr int kAheadMs = 90;    // Nobody minds a voice that comes so much before its lips.
 constexpr int kFastestMs = 80;  // Faster changes of a voice can be heard.
 
 /// False when nothing has come since the last time, or too little to tell.
@@ -37,6 +38,7 @@ void LipSync::update() {
   int laterMs = 0;  // Than the voice does the picture come.
   if (!isHeard || !webrtc::StreamSynchronization::ComputeRelativeDelay(heard_, seen_, &laterMs)) return;
   laterMs += picture->current_delay_ms - voice->current_delay_ms;
+  if (laterMs + voiceMs_ > 0) laterMs = std::max(laterMs - kAheadMs, -voiceMs_);
   if (std::abs(laterMs) < kUnnoticedMs) return;
   wait(std::clamp(voiceMs_ + std::clamp(laterMs / 2, -kFastestMs, kFastestMs), -kLongestWaitMs, kLongestWaitMs));
 }
