@@ -11,6 +11,7 @@
 #include "api/transport/network_control.h"
 #include "rtc_base/rate_limiter.h"
 #include "system_wrappers/include/clock.h"
+#include "tests/simulation/mouth.h"
 #include "tests/simulation/way.h"
 #include "wyl/mediaext/congestion/losscontroller.h"
 #include "wyl/mediaext/rsfec/rsfeccontroller.h"
@@ -30,6 +31,8 @@ class Caller final : public Way::NearEnd {
   void begin(Way& way);
   /// The other end of the call needs one.
   void sendKeyFrame() { needsKeyFrame_ = true; }
+  /// The other end says how many of her words got lost of late, on the way to whoever gets the fewest.
+  void hearOfLostWords(double share);
   /// The other end wants no more.
   void limit(webrtc::DataRate rate);
   webrtc::DataRate pace() const { return pace_; }
@@ -59,6 +62,7 @@ class Caller final : public Way::NearEnd {
   const Side side_;
   Way* way_ = nullptr;
   std::mt19937 chance_;
+  Mouth mouth_;
 
   rtcimp::LinkNews news_;
   const std::unique_ptr<webrtc::NetworkControllerFactoryInterface> controllers_;

@@ -5,6 +5,7 @@
 
 #include "api/units/data_size.h"
 #include "api/units/timestamp.h"
+#include "rtc_base/copy_on_write_buffer.h"
 
 namespace wyltest {
 
@@ -12,10 +13,11 @@ namespace wyltest {
 struct Packet {
   enum Kind { voice, picture, parity, padding } kind = padding;
   webrtc::DataSize size = webrtc::DataSize::Zero();
-  webrtc::Timestamp made = webrtc::Timestamp::MinusInfinity();  ///< When the picture was taken, or the words said.
+  rtc::CopyOnWriteBuffer rtp;  ///< Of voices.
 
-  // Of pictures, whose packets have numbers of their own. Any `parts` of a picture's packets, with those of its parity,
-  // are enough for all of it.
+  // Of pictures: when they were taken, and the rest of them. Their have numbers of their own. Any `parts` of a
+  // picture's packets, with those of its parity, are enough for all of it.
+  webrtc::Timestamp made = webrtc::Timestamp::MinusInfinity();
   int64_t first = 0;
   int part = 0, parts = 0;
   bool isKeyFrame = false;

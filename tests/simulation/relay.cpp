@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "modules/rtp_rtcp/source/rtp_util.h"
 #include "tests/service/media/linkshare.h"
 #include "wyl/mediaext/rsfec/rsfecencoder.h"
 
@@ -25,11 +26,16 @@ DataRate rateOf(const webrtc::RateStatistics& bits, webrtc::Timestamp now) {
 Relay::Relay(Simulation& simulation, Side side, Caller& sender, SimulatedLink& toSender)
     : simulation_(simulation), side_(side), sender_(sender), toSender_(toSender) {
   simulation.every(TimeDelta::Millis(50), [this] { fit(); });
+  simulation.every(TimeDelta::Seconds(1), [this] { countWords(); });
 }
 
 void Relay::handOn(const Packet& packet) {
   (packet.kind == Packet::voice ? sound_ : picture_).Update(packet.size.bytes(), simulation_.now().ms());
-  if (packet.kind == Packet::voice) return send(packet);
+  if (packet.kind == Packet::voice) {
+    ++words_;
+    lastWord_ = webrtc::ParseRtpSequenceNumber(packet.rtp);
+    return send(packet);
+  }
   if (packet.isKeyFrame) needsKeyFrame_ = false;
   if (!isShown_ || needsKeyFrame_) return;
   pictures_[packet.number()] = {packet, simulation_.now()};
@@ -44,6 +50,13 @@ void Relay::handOn(const Packet& packet) {
 
 void Relay::askForKeyFrame() {
   toSender_.carry(kRequest, [this] { sender_.sendKeyFrame(); });
+}
+
+void Relay::countWords() {
+  const double said = static_cast<uint16_t>(lastWord_ - std::exchange(lastCounted_, lastWord_));
+  const double arrived = said > 0 ? std::min(std::exchange(words_, 0) / said, 1.) : 1;
+  const double lost = 1 - arrived * (1 - receipts_.loss());
+  toSender_.carry(kRequest, [=, this] { sender_.hearOfLostWords(lost); });
 }
 
 void Relay::fit() {

@@ -22,6 +22,7 @@ class Relay final : public Way::NearEnd {
  private:
   void onReport(const Way::Report& report) override;
   void onMissing(const std::vector<int64_t>& pictureNumbers) override;
+  void countWords();
   /// What the way to the viewer carries decides whether he gets the picture, and what the sender is told.
   void fit();
   void probe(const webrtc::ProbeClusterConfig& cluster);
@@ -41,6 +42,8 @@ class Relay final : public Way::NearEnd {
   int64_t transportNumber_ = 0;
   std::map<int64_t, Sent> pictures_;  // By their packets' numbers.
   webrtc::RateStatistics sound_{1000, webrtc::RateStatistics::kBpsScale}, picture_ = sound_;
+  int words_ = 0;                            // Packets that have come since they were counted.
+  uint16_t lastWord_ = 0, lastCounted_ = 0;  // Their numbers.
   bool isShown_ = true, needsKeyFrame_ = false;
 };
 

@@ -35,7 +35,7 @@ class SimulatedCall {
       : simulation_(simulation),
         anna_(simulation, side, seed),
         server_(simulation, side, anna_, annas.down),
-        ben_(simulation.now()),
+        ben_(simulation.now(), /*hasKit=*/side == Side::kit),
         toServer_(
             simulation, annas.up, annas.down, anna_, [this](const Packet& packet) { server_.handOn(packet); }, drift),
         toBen_(simulation, bens.down, bens.up, server_, [this](const Packet& packet) { show(packet); }),
@@ -43,6 +43,7 @@ class SimulatedCall {
     server_.begin(toBen_);
     anna_.begin(toServer_);
     simulation.every(webrtc::TimeDelta::Millis(50), [this] { askForKeyFrame(); });
+    simulation.every(webrtc::TimeDelta::Millis(10), [this] { ben_.listen(simulation_.now()); });
   }
 
   /// Somebody else begins to watch, too.

@@ -14,15 +14,16 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
     const char* situation;
     double still, longestMs, delayMs, leastKbps, mostKbps, voiceMs, missing;
   } rows[] = {
-      {"good-joins", 0, 55, 50, 2400, 2600, 30, 0},         {"loss-up", 5, 500, 250, 1300, 2600, 55, 25},
-      {"loss-begin", 11, 700, 450, 1100, 2600, 55, 25},     {"loss-half", 36, 1200, 600, 800, 2600, 30, 55},
-      {"loss-bursts", 3, 400, 150, 2000, 2600, 30, 8},      {"loss-sudden", 5, 600, 100, 290, 500, 30, 8},
-      {"satellite-later", 8, 900, 500, 1400, 2600, 310, 4}, {"jitter-60", 0, 100, 110, 1500, 2600, 95, 1},
-      {"stall", 0, 100, 650, 2300, 2600, 850, 0},           {"narrow-two", 7, 700, 200, 60, 200, 230, 4},
-      {"narrow-onset", 4, 600, 150, 230, 500, 200, 4},      {"narrow-later", 10, 900, 500, 300, 500, 240, 8},
-      {"narrow-policer", 1, 250, 100, 420, 500, 30, 5},     {"narrow-sudden", 5, 600, 300, 420, 500, 30, 8},
-      {"narrow-viewer", 0, 100, 130, 700, 1000, 100, 1},    {"narrow-after", 0, 60, 60, 1500, 2600, 30, 0},
-      {"shared-bare", 0, 80, 90, 880, 1050, 80, 1},
+      {"good-joins", 0, 55, 50, 2400, 2600, 80, 0},          {"loss-up", 3, 500, 250, 2000, 2600, 150, 1},
+      {"loss-down", 3, 500, 250, 2000, 2600, 145, 1},        {"loss-begin", 14, 1000, 650, 1300, 2600, 145, 2},
+      {"loss-half", 25, 1200, 600, 1400, 2600, 170, 5},      {"loss-bursts", 3, 400, 150, 2200, 2600, 100, 1},
+      {"loss-sudden", 5, 600, 100, 290, 500, 160, 2},        {"satellite-later", 4, 900, 500, 2000, 2600, 370, 1},
+      {"jitter-60", 0, 100, 110, 2000, 2600, 145, 1},        {"stall", 0, 100, 650, 2300, 2650, 350, 1},
+      {"narrow-two", 8, 700, 300, 60, 200, 400, 3},          {"narrow-onset", 4, 600, 150, 230, 500, 280, 4},
+      {"narrow-later", 10, 900, 500, 300, 500, 330, 5},      {"narrow-policer", 1, 250, 100, 420, 500, 100, 1},
+      {"narrow-sudden", 5, 600, 300, 420, 500, 110, 2},      {"narrow-viewer", 0, 100, 130, 700, 1000, 100, 1},
+      {"narrow-voice", 100, 30'000, 30'000, 40, 50, 110, 0}, {"narrow-after", 0, 60, 60, 1500, 2600, 90, 0},
+      {"shared-bare", 0, 80, 90, 880, 1050, 120, 1},         {"mobile-viewer", 1, 400, 200, 350, 2600, 230, 2},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.situation);
