@@ -81,6 +81,7 @@ void Story::watch() {
     const milliseconds lost = std::max(waitedNow - waitedBefore, milliseconds(0));
     const auto passed = std::min(std::chrono::duration_cast<milliseconds>(now - last), 2 * kWatchInterval);
     time_ = time() + std::max(passed - lost, milliseconds(0));
+    awake_ = awake_.load() + passed;
     last = now;
     waitedBefore = waitedNow;
 
@@ -89,7 +90,7 @@ void Story::watch() {
     const Started oldest = running_.empty() ? Started{time(), "nobody waits"} : running_.begin()->second;
     lock.unlock();
     if (time() > oldest.at + kLongestCall) fault("every call returns within a second", oldest.what);
-    if (now > start_ + (isHasty_ ? kLongestTrial : kLongestStorm)) fault("a storm ends", oldest.what);
+    if (awake_.load() > (isHasty_ ? kLongestTrial : kLongestStorm)) fault("a storm ends", oldest.what);
   }
 }
 

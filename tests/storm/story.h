@@ -40,10 +40,10 @@ class Story {
   void hold(const std::string& promise, std::chrono::milliseconds patience, const Question& question) {
     if (isHasty_) patience /= 6;
     const auto end = time() + patience;
-    const auto latest = Clock::now() + 4 * patience;  // Where others always want the machine, `time` stands still.
+    const auto latest = awake_.load() + 4 * patience;  // Where others always want the machine, `time` stands still.
     std::string before;
     for (std::string how; !(how = question()).empty(); before = how) {
-      if (time() > end || Clock::now() > latest) fault(promise, how);
+      if (time() > end || awake_.load() > latest) fault(promise, how);
       if (how != before) tell("waiting", how);
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
@@ -73,6 +73,7 @@ class Story {
   const bool isTold_ = getenv("STORM_STORY") != nullptr;  // At once, not only with a fault.
   const Clock::time_point start_ = Clock::now();
   std::atomic<std::chrono::milliseconds> time_{std::chrono::milliseconds(0)};
+  std::atomic<std::chrono::milliseconds> awake_{std::chrono::milliseconds(0)};  // Only without what stood still.
 
   mutable std::mutex lock_;
   std::string lines_;
