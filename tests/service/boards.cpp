@@ -25,9 +25,13 @@ std::string drawerOf(const room_pdu::UpdateAnnotationMsg& message) {
 
 }  // namespace
 
-void Boards::add(const room_pdu::Packet& pdu) {
-  if (pdu.type() == room_pdu::UPDATE_ANNOTATION_MSG) return addDrawn(pdu);
+void Boards::add(const room_pdu::Packet& pdu, const std::string& sender) {
+  if (pdu.type() == room_pdu::UPDATE_ANNOTATION_MSG) {
+    if (bodyOf<room_pdu::UpdateAnnotationMsg>(pdu).operuserid() == sender) addDrawn(pdu);
+    return;
+  }
   const auto message = bodyOf<room_pdu::UpdateBoardMsg>(pdu);
+  if (message.operuserid() != sender || owners_.try_emplace(message.boardid(), sender).first->second != sender) return;
   if (message.opertype() == kRemove) forget(message.boardid());
   story_.push_back(pdu);
 }
@@ -60,6 +64,7 @@ void Boards::forget(const std::string& boardId) {
 
 void Boards::clear() {
   story_.clear();
+  owners_.clear();
   drawings_.clear();
 }
 

@@ -17,7 +17,8 @@ namespace wyltest {
 /// the place of what a clear has made void.
 class Boards {
  public:
-  void add(const room_pdu::Packet& pdu);
+  /// What somebody says in the name of others, or about their boards, is not kept.
+  void add(const room_pdu::Packet& pdu, const std::string& sender);
 
   /// In the order in which it was said. Of a removed board only that it was removed: somebody may come back who knows
   /// it.
@@ -41,6 +42,7 @@ class Boards {
   void tell(const room_pdu::Packet& pdu, Told& told);
 
   std::list<room_pdu::Packet> story_;
+  std::map<std::string, std::string> owners_;                        // Of boards.
   std::map<std::pair<std::string, std::string>, Drawing> drawings_;  // By board and user.
   uint64_t lastNumber_ = 0;
 };

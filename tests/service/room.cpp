@@ -478,7 +478,7 @@ void Room::onQualityRequest(const User& sender, const room_pdu::Packet& pdu) {
 }
 
 void Room::onBoard(const User& sender, const room_pdu::Packet& pdu) {
-  boards_.add(pdu);
+  boards_.add(pdu, sender.info.user_id());
   sendToOthers(sender, pdu);
 }
 

@@ -25,12 +25,13 @@
 
 namespace wyltest {
 
-/// From the text of something that is drawn.
-inline std::string annotationIdOf(const std::string& json) {
-  const std::string name = "\"annotation_id_\":\"";
+/// A field of something that is drawn.
+inline std::string textOf(const std::string& field, const std::string& json) {
+  const std::string name = "\"" + field + "\":\"";
   const size_t start = json.find(name) + name.size();
   return json.substr(start, json.find('"', start) - start);
 }
+inline std::string annotationIdOf(const std::string& json) { return textOf("annotation_id_", json); }
 
 /// Honest people need not agree on what others pretend.
 inline bool isHonest(const std::string& userId) { return userId.starts_with("user"); }

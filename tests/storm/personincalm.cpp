@@ -247,6 +247,7 @@ std::map<std::string, std::vector<std::string>> Person::drawings() {
     if (!isHonest(board.ownerId)) continue;
     std::vector<std::string> drawn;
     IMAnnotationInternal::getAnnotationInternal(room())->getAnnotationList(board.boardId, drawn);
+    std::erase_if(drawn, [](const std::string& json) { return !isHonest(textOf("user_id_", json)); });
     for (const std::string& json : drawn) found[board.boardId].push_back(annotationIdOf(json));
   }
   return found;

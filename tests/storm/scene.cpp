@@ -148,9 +148,8 @@ void Scene::rest() {
   settle();
   hold("everybody knows who is there and what he shows", 30s, [&](Person& person) { return person.misses(truth()); });
   hold("every accepted call has one result", 30s, [](Person& person) { return person.awaits(); });
-  // Who starts anew forgets what he has drawn, and so does a service that has lost its memory. And it repeats to those
-  // who come whatever a stranger has said in the names of others, which those who were there did not believe.
-  if (std::ranges::none_of(steps_, isLossOfMemory) && std::ranges::none_of(steps_, isScribble)) {
+  // Who starts anew forgets what he has drawn, and so does a service that has lost its memory.
+  if (std::ranges::none_of(steps_, isLossOfMemory)) {
     hold("everybody sees the same drawings", 30s, [&](Person& person) {
       return person.drawings() == people_.front()->drawings() ? "" : person.userId() + " sees others";
     });

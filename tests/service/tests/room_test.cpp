@@ -192,18 +192,21 @@ TEST(StandInRoomTest, TellsLateParticipantsWhatIsDrawnOnWhichBoards) {
   const auto change = [&](uint32_t operation, const std::string& boardId) {
     room_pdu::UpdateBoardMsg message;
     message.set_opertype(operation);
+    message.set_operuserid("alice");
     message.set_boardid(boardId);
     alice.send(makePdu(room_pdu::UPDATE_BOARD_MSG, message));
   };
-  const auto draw = [&](const std::string& boardId) {
+  const auto draw = [&](User& user, const std::string& boardId) {
     room_pdu::UpdateAnnotationMsg message;
+    message.set_operuserid("alice");
     message.set_objectid(boardId);
-    alice.send(makePdu(room_pdu::UPDATE_ANNOTATION_MSG, message));
+    user.send(makePdu(room_pdu::UPDATE_ANNOTATION_MSG, message));
   };
+  draw(bob, "notes");  // Not in his own name.
   change(1, "plan");
   change(1, "notes");
-  draw("plan");
-  draw("notes");
+  draw(alice, "plan");
+  draw(alice, "notes");
   change(2, "plan");
   for (int i = 0; i < 5; ++i) EXPECT_EQ(bob.receive().src(), alice.nodeId);
 
