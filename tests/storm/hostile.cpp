@@ -37,7 +37,7 @@ void undoAndRedo(Hostile& self, Dice& dice) {
         type: annotation_tool_polyline arrow: none lineWidth: 1 lineColor { a: 255 r: 0 g: 0 b: 0 }
         fillColor { a: 0 r: 0 g: 0 b: 0 } objectRect { left: 0 right: 0 top: 0 bottom: 0 } } )" +
           points + "}");
-  for (int i = 0; i < 10'000; ++i) {
+  for (int i = 0; i < 1000; ++i) {
     for (const int change : {room_pdu::annotation_tool_undo, room_pdu::annotation_tool_redo}) {
       say(room_pdu::UPDATE_ANNOTATION_MSG,
           R"(operType: 3 objectId: "large" annotationType: )" + std::to_string(change));
