@@ -4,6 +4,7 @@
 #include <google/protobuf/stubs/logging.h>
 #include <google/protobuf/text_format.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 #include <limits>
@@ -122,6 +123,38 @@ room_pdu::Packet Forger::written(room_pdu::RoomPduType type, const std::string& 
   if (!google::protobuf::TextFormat::ParseFromString(fields, body.get())) std::abort();  // It says why.
   pdu.set_body(body->SerializeAsString());
   return pdu;
+}
+
+std::optional<room_pdu::Packet> Forger::claimedBy(int nodeId, const std::vector<int>& others, Dice& dice) {
+  std::map<int, std::vector<room_pdu::Packet>> kinds;  // Each as likely as the others, however often it was heard.
+  for (const room_pdu::Packet& pdu : heard_) {
+    if (topicOf(pdu) == Topic::others) kinds[pdu.type()].push_back(pdu);
+  }
+  if (kinds.empty()) return std::nullopt;
+  room_pdu::Packet pdu = dice.oneOf(std::next(kinds.begin(), dice.below(static_cast<int>(kinds.size())))->second);
+  const auto body = bodyOf(pdu);
+  replaceNodes(*body, others, nodeId);
+  pdu.set_body(body->SerializePartialAsString());
+  return pdu;
+}
+
+void Forger::replaceNodes(Message& message, const std::vector<int>& others, int nodeId) {
+  const Reflection& reflection = *message.GetReflection();
+  std::vector<const FieldDescriptor*> fields;
+  reflection.ListFields(message, &fields);
+  for (const FieldDescriptor* const field : fields) {
+    const bool isMessage = field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE;
+    if (isMessage && field->is_repeated()) {
+      for (int i = 0; i < reflection.FieldSize(message, field); ++i) {
+        replaceNodes(*reflection.MutableRepeatedMessage(&message, field, i), others, nodeId);
+      }
+    } else if (isMessage) {
+      replaceNodes(*reflection.MutableMessage(&message, field), others, nodeId);
+    } else if (field->cpp_type() == FieldDescriptor::CPPTYPE_INT32 && !field->is_repeated() &&
+               std::ranges::count(others, reflection.GetInt32(message, field)) != 0) {
+      reflection.SetInt32(&message, field, nodeId);
+    }
+  }
 }
 
 room_pdu::Packet Forger::forged(Topic topic, Dice& dice) {

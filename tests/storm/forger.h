@@ -6,6 +6,7 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -28,6 +29,9 @@ class Forger {
 
   /// With these fields, in protobuf's text format.
   room_pdu::Packet written(room_pdu::RoomPduType type, const std::string& fields);
+  /// Something that was heard, but for drawings, as if this node had said it of itself, and not one of the others.
+  /// Nothing when nothing was heard yet.
+  std::optional<room_pdu::Packet> claimedBy(int nodeId, const std::vector<int>& others, Dice& dice);
   /// With anything in its fields, or something that was heard, with a field or two changed.
   room_pdu::Packet forged(Topic topic, Dice& dice);
 
@@ -37,6 +41,7 @@ class Forger {
   room_pdu::Packet invented(Topic topic, Dice& dice);
   std::unique_ptr<Message> bodyOf(const room_pdu::Packet& pdu);
   void learn(const Message& message);
+  static void replaceNodes(Message& message, const std::vector<int>& others, int nodeId);
   void distort(Message& message, Dice& dice);
   void fill(Message& message, Dice& dice, int depth);
   void add(Message& message, const google::protobuf::FieldDescriptor& field, Dice& dice, int depth);

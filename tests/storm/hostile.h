@@ -24,9 +24,15 @@ class Hostile {
 
   // For ideas.
 
+  /// To anybody, if it is for one.
   void say(room_pdu::Packet pdu, Dice& dice);
+  void send(room_pdu::Packet pdu);
+  int anybody(Dice& dice) const { return others_.empty() ? 0 : dice.oneOf(others_); }
   Forger& forger() { return forger_; }
+  int nodeId() const { return nodeId_; }
+  const std::vector<int>& others() const { return others_; }
   void leave() { client_.reset(); }
+  bool hasFlooded = false;  ///< With short messages that mean much.
 
  private:
   void enter();

@@ -1,7 +1,6 @@
 // What honest people do. A new step is a function here, and its row in the table at the end.
 
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "tests/storm/person.h"
@@ -22,7 +21,9 @@ using qelv::wyl::IMUserManager;
 using qelv::wyl::IMVideo;
 using qelv::wyl::IMWhiteboard;
 using qelv::wyl::ScreenWindow;
+using qelv::wyl::StreamType;
 using qelv::wyl::User;
+using qelv::wyl::VideoCodec;
 
 std::string randomText(Dice& dice) { return std::string(dice.below(200), static_cast<char>('a' + dice.below(26))); }
 
@@ -60,7 +61,10 @@ Camera anyOwnCamera(Person& self, Dice& dice) {
 }
 
 void publishCamera(Person& self, Dice& dice) {
-  const Camera camera = anyOwnCamera(self, dice);
+  Camera camera = anyOwnCamera(self, dice);
+  if (dice.oneIn(2)) {
+    camera.publishedQualities.setStreamOptions(StreamType::main, {320, 240, 10}, VideoCodec::vp9);
+  }
   self.expectResult("publishCamera", [&] { return video(self).publishLocalCamera(camera); });
 }
 
@@ -172,8 +176,7 @@ void lookAround(Person& self, Dice&) {
   });
 }
 
-/// In a callback, everybody's next ones have to wait.
-void dawdle(Person&, Dice& dice) { std::this_thread::sleep_for(dice.upTo(300)); }
+void dawdle(Person& self, Dice&) { self.dawdle(std::chrono::seconds(10)); }
 
 // Done to others
 
@@ -256,7 +259,7 @@ const Ideas<Person> kPersonIdeas = {
     {"rename", rename, 100},
     {"changeData", changeData, 100},
     {"lookAround", lookAround, 100},
-    {"dawdle", dawdle, 50},
+    {"dawdle", dawdle, 1},
     {"remove", remove, 25},
     {"mute", mute, 100},
     {"unmute", unmute, 100},

@@ -50,6 +50,8 @@ void Person::actInCallback(const Step& step) {
 void Person::calmDown() {
   const std::lock_guard lock(lock_);
   stepInCallback_.reset();
+  calmSince_ = Clock::now();
+  losses_ = 0;
 }
 
 bool& Person::isInCallback() {
@@ -62,6 +64,7 @@ std::unique_lock<std::mutex> Person::turn() {
 }
 
 void Person::onCallback() {
+  if (Clock::now() < dawdlesUntil_.load()) std::this_thread::sleep_for(50ms);
   if (std::promise<void>* const released = release_.exchange(nullptr)) {
     story_.call(userId(), "release in a callback", [this] { room()->release(); });
     return released->set_value();
@@ -104,6 +107,7 @@ int Person::enterWith(const char* what, const Call& call) {
   if (before == Place::lost) {  // The old stay has ended without the person.
     place_ = Place::entering;
     present_.clear();
+    microphones_.clear();
   }
   ++joins_;
   lock.unlock();
@@ -148,6 +152,8 @@ void Person::listen() {
   IMAudio::getAudio(room_)->setListener(this);
   IMVideo::getVideo(room_)->setListener(this);
   IMScreen::getScreen(room_)->setListener(&screenListener_);
+  qelv::wyl::IMWhiteboard::getWhiteboard(room_)->setListener(this);
+  qelv::wyl::IMAnnotationInternal::getAnnotationInternal(room_)->setListener(this);
 }
 
 void Person::endStay() {
@@ -157,6 +163,7 @@ void Person::endStay() {
   joins_ = 0;
   expected_.clear();
   present_.clear();
+  microphones_.clear();
 }
 
 // What it draws
@@ -228,6 +235,7 @@ void Person::onConnectionStatus(ConnectionStatus status) {
   {
     const std::lock_guard lock(lock_);
     if (status == ConnectionStatus::connectFailed) place_ = Place::lost;
+    if (status == ConnectionStatus::connecting) ++losses_;
   }
   onCallback();
 }
@@ -244,6 +252,14 @@ void Person::onUserLeaveNotify(int32_t /*reason*/, const User& user) {
   {
     const std::lock_guard lock(lock_);
     present_.erase(user.userId);
+  }
+  onCallback();
+}
+
+void Person::onMicrophoneStatusNotify(qelv::wyl::DeviceStatus status, const std::string& userId) {
+  {
+    const std::lock_guard lock(lock_);
+    microphones_[userId] = status;
   }
   onCallback();
 }

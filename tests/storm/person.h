@@ -16,11 +16,13 @@
 #include "tests/storm/story.h"
 #include "tests/storm/view.h"
 #include "wyl/devicemanager.h"
+#include "wyl/imannotationinternal.h"
 #include "wyl/imaudio.h"
 #include "wyl/imchat.h"
 #include "wyl/imscreen.h"
 #include "wyl/imusermanager.h"
 #include "wyl/imvideo.h"
+#include "wyl/imwhiteboard.h"
 #include "wyl/iroom.h"
 
 namespace wyltest {
@@ -46,7 +48,9 @@ class Person final : private qelv::wyl::IRoom::IListener,
                      private qelv::wyl::IMUserManager::IListener,
                      private qelv::wyl::IMChat::IListener,
                      private qelv::wyl::IMAudio::IListener,
-                     private qelv::wyl::IMVideo::IListener {
+                     private qelv::wyl::IMVideo::IListener,
+                     private qelv::wyl::IMWhiteboard::IListener,
+                     private qelv::wyl::IMAnnotationInternal::IListener {
  public:
   /// `hasPuppeteers`: others may open and close this one's devices.
   Person(std::string userId, bool hasPuppeteers, Story& story);
@@ -85,6 +89,9 @@ class Person final : private qelv::wyl::IRoom::IListener,
   int makeBoard();
   int draw(const std::string& boardId, int length);
 
+  /// Is slow to hear, for a while.
+  void dawdle(std::chrono::milliseconds time) { dawdlesUntil_ = Clock::now() + time; }
+
   /// What changes where this person is needs to be alone. A callback does without rather than wait.
   std::unique_lock<std::mutex> turn();
 
@@ -106,6 +113,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// Without a connection, which will return.
   std::string canDrawAlone();
 
+  /// In the calm, and more often than a crowded machine explains.
+  std::string losesConnections();
   /// Cameras that are still looked at by who has published them since.
   std::string previews();
 
@@ -127,6 +136,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   std::string hearsOnly(const std::string& speaker);
 
  private:
+  using Clock = std::chrono::steady_clock;
+
   static bool& isInCallback();
 
   template <typename Call>
@@ -163,7 +174,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   void onPrivateMessage(const qelv::wyl::Message&) override { onCallback(); }
 
   // IMAudio::IListener
-  void onMicrophoneStatusNotify(qelv::wyl::DeviceStatus, const std::string&) override { onCallback(); }
+  void onMicrophoneStatusNotify(qelv::wyl::DeviceStatus status, const std::string& userId) override;
   void onAudioLevelMonitorNotify(const qelv::wyl::AudioInfo&) override { onCallback(); }
   void onOpenMicrophoneResult(int result) override { takeResult("openMicrophone", result); }
   void onCloseMicrophoneResult(int result) override { takeResult("closeMicrophone", result); }
@@ -175,6 +186,18 @@ class Person final : private qelv::wyl::IRoom::IListener,
   void onUnsubscribeResult(int result, const std::string&) override { takeResult("lookAway", result); }
   void onPublishLocalResult(int result, const std::string&) override { takeResult("publishCamera", result); }
   void onUnpublishLocalResult(int result, const std::string&) override { takeResult("unpublishCamera", result); }
+
+  // IMWhiteboard::IListener
+  void onCreateBoardNotify(const qelv::wyl::Whiteboard&) override { onCallback(); }
+  void onRemoveBoardNotify(const std::string&) override { onCallback(); }
+
+  // IMAnnotationInternal::IListener
+  using Drawn = qelv::wyl::AnnotationObjectPtr;
+  void onAnnotationAddNotify(const std::string&, const Drawn&) override {}
+  void onAnnotationAddNotify(const std::string&, const std::string&) override { onCallback(); }
+  void onAnnotationUpdateNotify(const std::string&, const std::string&, const Drawn&) override {}
+  void onAnnotationUpdateNotify(const std::string&, const std::string&, const std::string&) override { onCallback(); }
+  void onAnnotationDelNotify(const std::string&, const std::string&) override { onCallback(); }
 
   /// IMScreen has results of the same names as IMVideo.
   class ScreenListener final : public qelv::wyl::IMScreen::IListener {
@@ -208,16 +231,21 @@ class Person final : private qelv::wyl::IRoom::IListener,
   std::map<std::string, Ear> ears_;  // For each of the others.
   std::mutex turn_;
   std::atomic<std::promise<void>*> release_{nullptr};  // A callback shall release the room.
+  std::atomic<Clock::time_point> dawdlesUntil_{Clock::time_point()};
 
   enum class Place { outside, entering, inside, lost };
 
   std::mutex lock_;
   std::optional<Step> stepInCallback_;
-  int stay_ = 0;  // Its number.
+  Clock::time_point calmSince_;
+  int losses_ = 0;  // Of the connection, since then.
+  int stay_ = 0;    // Its number.
   Place place_ = Place::outside;
   int joins_ = 0;                        // Calls in this stay that may have a result yet.
   std::map<std::string, int> expected_;  // Results that are still to come.
-  std::set<std::string> present_;        // As the callbacks tell it.
+  // As the callbacks tell it.
+  std::set<std::string> present_;
+  std::map<std::string, qelv::wyl::DeviceStatus> microphones_;  // By user.
 };
 
 /// What may come to somebody's mind.

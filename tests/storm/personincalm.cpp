@@ -21,7 +21,9 @@ using qelv::wyl::IMScreen;
 using qelv::wyl::IMUserManager;
 using qelv::wyl::IMVideo;
 using qelv::wyl::ScreenWindow;
+using qelv::wyl::StreamType;
 using qelv::wyl::User;
+using qelv::wyl::VideoCodec;
 
 bool isPretender(const std::string& userId) { return !isHonest(userId); }
 
@@ -61,6 +63,9 @@ std::string Person::isSeenAndHeard() {
   Camera camera;
   camera.id = ownCameraOf(userId());
   if (!video.isCameraPublished(camera.id)) {
+    if (userId() == "user1") {  // Damaged pictures differ from codec to codec.
+      camera.publishedQualities.setStreamOptions(StreamType::main, {320, 240, 10}, VideoCodec::vp9);
+    }
     expectResult("publishCamera", [&] { return video.publishLocalCamera(camera, camera_.capturer); });
     return userId() + " shows no camera";
   }
@@ -76,6 +81,12 @@ std::string Person::isSeenAndHeard() {
   if (screens.empty()) return userId() + " has no screen";
   expectResult("shareScreen", [&] { return screen.publishScreen(screens.front()); });
   return userId() + " shows no screen";
+}
+
+std::string Person::losesConnections() {
+  const std::lock_guard lock(lock_);
+  const bool isUsual = losses_ < 6 || losses_ * 3s < Clock::now() - calmSince_;
+  return isUsual ? "" : userId() + " has lost its connection " + std::to_string(losses_) + " times";
 }
 
 std::string Person::previews() {
@@ -211,10 +222,18 @@ std::string Person::misses(const Truth& truth) {
     return "the videos are" + listOf(truth.videos) + ", and " + userId() + " sees" + listOf(videos());
   }
 
+  std::map<std::string, DeviceStatus> microphones;
+  for (const std::string& user : truth.users) microphones[user] = microphoneOf(user);
   const std::lock_guard lock(lock_);
   std::set<std::string> told = present_;
   std::erase_if(told, isPretender);
-  return told == others ? "" : "beside " + userId() + " are" + listOf(others) + ", and it was told of" + listOf(told);
+  if (told != others) return "beside " + userId() + " are" + listOf(others) + ", and it was told of" + listOf(told);
+  for (const auto& [user, status] : microphones) {
+    if (microphones_[user] == status) continue;
+    return "the microphone of " + user + " is " + toString(status) + ", and " + userId() + " was told that it is " +
+           toString(microphones_[user]);
+  }
+  return "";
 }
 
 std::string Person::awaits() {

@@ -1,7 +1,5 @@
 #include "tests/storm/scene.h"
 
-#include <sys/resource.h>
-
 #include <algorithm>
 #include <thread>
 
@@ -15,7 +13,6 @@ using qelv::wyl::IWYLEngine;
 
 constexpr int kPeople = 4;
 constexpr auto kLongestStorm = 10s;
-constexpr long kMostKilobytes = 2 << 20;  // Also with a sanitizer.
 
 std::string nameOf(int person) { return "user" + std::to_string(person); }
 
@@ -45,7 +42,7 @@ Steps stepsOf(uint64_t seed) {
   plan("machine", kMishaps, /*longestPause=*/10s, end, dice, steps);
   plan(Hostile::kName, kHostileIdeas, /*longestPause=*/100ms, end, dice, steps);
   for (const auto& oddity : kOddities) {
-    if (dice.oneIn(10)) steps.push_back({0ms, "oddity", oddity.name, static_cast<uint32_t>(dice.below(1'000'000))});
+    if (dice.oneIn(4)) steps.push_back({0ms, "oddity", oddity.name, static_cast<uint32_t>(dice.below(1'000'000))});
   }
   if (dice.oneIn(2)) {
     steps.push_back({end, "everybody", "rest", 0});  // What he does to people who do nothing shows best.
@@ -119,11 +116,8 @@ void Scene::playTogether(const Steps& steps) {
 
 void Scene::rest() {
   story_.tell("everybody", "rest");
-  rusage used;
-  getrusage(RUSAGE_SELF, &used);
-  if (used.ru_maxrss > kMostKilobytes)
-    story_.fault("no flood fills the memory", std::to_string(used.ru_maxrss) + " kB");
   recover(service_);
+  hostile_.leave();  // What he pretends to show may hide what somebody else does, as long as he is there.
   for (const auto& person : people_) person->calmDown();
   // At the same time: on a crowded machine, connections get lost in the calm, too.
   const auto all = [&](const auto& how) {
@@ -169,6 +163,7 @@ void Scene::rest() {
       return person.hearsOnly(speaker->userId());
     });
   }
+  hold("who is back in the room stays there", 0s, [](Person& person) { return person.losesConnections(); });
 }
 
 std::map<std::string, std::string> Scene::views() {

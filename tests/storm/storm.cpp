@@ -13,8 +13,6 @@
 // how much, and `Scene::rest` what must hold. `STORM_STORY=1 storm --play FILE` tells all as it happens.
 
 #include <getopt.h>
-#include <malloc.h>
-#include <sanitizer/allocator_interface.h>
 
 #include <chrono>
 #include <cstdlib>
@@ -72,12 +70,7 @@ struct Belongings {
 
 Belongings belongings() {
   const std::filesystem::directory_iterator descriptors("/proc/self/fd");
-#if __has_feature(address_sanitizer)
-  return {std::distance(begin(descriptors), end(descriptors)), __sanitizer_get_current_allocated_bytes()};
-#else
-  const struct mallinfo2 heap = mallinfo2();
-  return {std::distance(begin(descriptors), end(descriptors)), heap.uordblks + heap.hblkhd};
-#endif
+  return {std::distance(begin(descriptors), end(descriptors)), allocatedBytes()};
 }
 
 void play(const Steps& steps, bool isHasty) {

@@ -1,5 +1,7 @@
 #include "tests/storm/story.h"
 
+#include <malloc.h>
+#include <sanitizer/allocator_interface.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -19,6 +21,9 @@ constexpr milliseconds kWatchInterval{50};
 /// No call of the kit may take longer, on a machine that has time.
 constexpr milliseconds kLongestCall{1000};
 
+/// Far above what is usual, and the 512 MB that one participant may let wait for a slow application.
+constexpr size_t kMostBytes = size_t{1100} << 20;
+
 constexpr std::chrono::minutes kLongestStorm{15}, kLongestTrial{2};
 
 /// How long the threads of this process have waited for a processor, all together.
@@ -33,6 +38,15 @@ milliseconds waited() {
 }
 
 }  // namespace
+
+size_t allocatedBytes() {
+#if __has_feature(address_sanitizer)
+  return __sanitizer_get_current_allocated_bytes();
+#else
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
+#endif
+}
 
 Story::Story(bool isHasty) : isHasty_(isHasty), watcher_([this] { watch(); }) {}
 
@@ -84,6 +98,9 @@ void Story::watch() {
     awake_ = awake_.load() + passed;
     last = now;
     waitedBefore = waitedNow;
+    if (const size_t bytes = allocatedBytes(); bytes > kMostBytes) {
+      fault("nobody fills the memory of others", std::to_string(bytes >> 20) + " MB");
+    }
 
     std::unique_lock lock(lock_);
     if (isOver_) return;

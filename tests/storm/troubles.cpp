@@ -16,7 +16,12 @@ Room& lobby(StandInService& service) { return service.room("lobby"); }
 const Ideas<ServiceSettings> kOddities = {
     {"signsAsSomebody", [](ServiceSettings& service, Dice& dice) { service.node = dice.below(20); }, 1},
     {"signsAsTheReceiver", [](ServiceSettings& service, Dice&) { service.node = ServiceSettings::kReceiver; }, 1},
-    {"namesTwoRoomServers", [](ServiceSettings& service, Dice&) { service.twoRoomServers = true; }, 1},
+    {"namesTwoRoomServers",
+     [](ServiceSettings& service, Dice& dice) {
+       service.twoRoomServers = true;
+       service.restLatency = dice.upTo(500);  // People may be inside before they hear of the other one.
+     },
+     1},
     {"isACluster", [](ServiceSettings& service, Dice&) { service.cluster = true; }, 1},
     {"isFarAway", [](ServiceSettings& service, Dice& dice) { service.signalLatency = dice.upTo(200); }, 1},
     {"isSlow", [](ServiceSettings& service, Dice& dice) { service.restLatency = dice.upTo(500); }, 1},
@@ -38,8 +43,8 @@ const Ideas<StandInService> kTroubles = {
     {"refusesJoins", [](StandInService& service, Dice&) { lobby(service).refuse(507); }, 1},
     {"ignoresJoins", [](StandInService& service, Dice&) { lobby(service).ignoreJoins(true); }, 1},
     {"delaysJoins", [](StandInService& service, Dice&) { lobby(service).delayJoins(milliseconds(500)); }, 1},
-    {"spoilsPictures", [](StandInService& service, Dice&) { service.media().spoilPictures(true); }, 2},
-    {"refusesMedia", [](StandInService& service, Dice&) { lobby(service).refuseMedia(500); }, 1},
+    {"spoilsPictures", [](StandInService& service, Dice&) { service.media().spoilPictures(true); }, 5},
+    {"refusesMedia", [](StandInService& service, Dice&) { lobby(service).refuseMedia(500); }, 3},
     {"confusesMedia", [](StandInService& service, Dice&) { lobby(service).confuseMedia(true); }, 1},
     {"ignoresMedia", [](StandInService& service, Dice&) { lobby(service).ignoreMedia(true); }, 1},
 };
