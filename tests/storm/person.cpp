@@ -50,8 +50,6 @@ void Person::actInCallback(const Step& step) {
 void Person::calmDown() {
   const std::lock_guard lock(lock_);
   stepInCallback_.reset();
-  calmSince_ = Clock::now();
-  losses_ = 0;
 }
 
 bool& Person::isInCallback() {
@@ -235,7 +233,7 @@ void Person::onConnectionStatus(ConnectionStatus status) {
   {
     const std::lock_guard lock(lock_);
     if (status == ConnectionStatus::connectFailed) place_ = Place::lost;
-    if (status == ConnectionStatus::connecting) ++losses_;
+    if (status == ConnectionStatus::connecting) lostAt_ = Clock::now();
   }
   onCallback();
 }

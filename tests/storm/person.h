@@ -113,7 +113,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// Without a connection, which will return.
   std::string canDrawAlone();
 
-  /// In the calm, and more often than a crowded machine explains.
+  /// Again and again.
   std::string losesConnections();
   /// Cameras that are still looked at by who has published them since.
   std::string previews();
@@ -237,9 +237,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
 
   std::mutex lock_;
   std::optional<Step> stepInCallback_;
-  Clock::time_point calmSince_;
-  int losses_ = 0;  // Of the connection, since then.
-  int stay_ = 0;    // Its number.
+  Clock::time_point lostAt_;  // The connection, the last time.
+  int stay_ = 0;              // Its number.
   Place place_ = Place::outside;
   int joins_ = 0;                        // Calls in this stay that may have a result yet.
   std::map<std::string, int> expected_;  // Results that are still to come.

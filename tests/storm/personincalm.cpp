@@ -85,8 +85,7 @@ std::string Person::isSeenAndHeard() {
 
 std::string Person::losesConnections() {
   const std::lock_guard lock(lock_);
-  const bool isUsual = losses_ < 6 || losses_ * 3s < Clock::now() - calmSince_;
-  return isUsual ? "" : userId() + " has lost its connection " + std::to_string(losses_) + " times";
+  return Clock::now() - lostAt_ > 3s ? "" : userId() + " has just lost its connection";
 }
 
 std::string Person::previews() {

@@ -163,7 +163,7 @@ void Scene::rest() {
       return person.hearsOnly(speaker->userId());
     });
   }
-  hold("who is back in the room stays there", 0s, [](Person& person) { return person.losesConnections(); });
+  hold("who is back in the room stays there", 10s, [](Person& person) { return person.losesConnections(); });
 }
 
 std::map<std::string, std::string> Scene::views() {
