@@ -118,7 +118,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// Cameras that are still looked at by who has published them since.
   std::string previews();
 
-  /// What others can do to each other: who is there by which name, and what he shows and says.
+  /// What nobody else may change: who is there, and what he shows and says.
   std::string view();
   /// How this person's view differs from the truth; empty when it does not.
   std::string misses(const Truth& truth);

@@ -188,7 +188,7 @@ std::string Person::view() {
     const bool isSelf = user.userId == userId();
     IMAudio& audio = *IMAudio::getAudio(room());
     const auto voice = isSelf ? audio.getMicrophoneStatus() : audio.getRemoteMicrophoneStatus(user.userId);
-    view += "; " + user.userId + " as " + user.userName + ", voice " + toString(voice);
+    view += "; " + user.userId + ", voice " + toString(voice);
   }
   return view + ";" + listOf(videos());
 }

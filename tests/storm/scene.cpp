@@ -82,7 +82,7 @@ void Scene::play() {
     const auto before = isSiege ? views() : std::map<std::string, std::string>();
     playTogether({begin, end});
     if (isSiege) {
-      story_.hold("nobody ends, mutes, hides or renames another", 30s, [&]() -> std::string {
+      story_.hold("nobody ends, mutes or hides another", 30s, [&]() -> std::string {
         const auto now = views();
         const auto changed = std::ranges::mismatch(before, now).in1;
         if (changed == before.end()) return "";
