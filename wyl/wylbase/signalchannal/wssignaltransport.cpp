@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <iterator>
 #include <string_view>
 #include <utility>
@@ -177,16 +178,35 @@ class WSSignalTransport::Link final : public std::enable_shared_from_this<Link>,
     if (transport_) transport_->lastReceived_ = rtc::TimeMillis();
   }
 
-  template <typename Call>
+  using Call = std::function<void(WSSignalTransport& transport)>;
+
   void tell(Call call) {
     webrtc::MutexLock lock(&lock_);
     if (!transport_) return;
+    untold_.push_back(std::move(call));
+    if (untold_.size() == 1) tellNext();
+  }
+
+  /// One after the other: what else the transport's thread has to do comes between the thousands of a flood.
+  void tellNext() RTC_EXCLUSIVE_LOCKS_REQUIRED(lock_) {
     transport_->tasks_.post(transport_->thread_,
-                            [transport = transport_, call = std::move(call)] { call(*transport); });
+                            [self = shared_from_this(), transport = transport_] { self->tellFirst(*transport); });
+  }
+  void tellFirst(WSSignalTransport& transport) {
+    Call call;
+    {
+      webrtc::MutexLock lock(&lock_);
+      call = std::move(untold_.front());
+    }
+    call(transport);
+    webrtc::MutexLock lock(&lock_);
+    untold_.pop_front();
+    if (transport_ && !untold_.empty()) tellNext();
   }
 
   webrtc::Mutex lock_;
   WSSignalTransport* transport_ RTC_GUARDED_BY(lock_);
+  std::deque<Call> untold_ RTC_GUARDED_BY(lock_);  // The first one is on its way.
 
   std::shared_ptr<Link> self_;  // As long as libwebsockets knows it.
   lws* socket_ = nullptr;
