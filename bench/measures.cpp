@@ -31,6 +31,8 @@ constexpr auto kSettle = 15s;
 /// Nobody waits longer for a picture.
 constexpr auto kPatience = 10s;
 
+constexpr char kThisMachine[] = "127.0.0.1";
+
 ClientCall::Engine bareEngine(rtcimp::ThreadManager& threads, const ClientCall::Sound& sound) {
   return webrtc::CreatePeerConnectionFactory(
       threads.getNetworkThread(), threads.getWorkerThread(), threads.getSignalingThread(), sound,
@@ -43,13 +45,13 @@ ClientCall::Engine kitsEngine(rtcimp::ThreadManager& threads, const ClientCall::
   return rtcimp::BuildPeerFactory(threads, sound);
 }
 
-std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, const std::string& host = "127.0.0.1",
+std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, const std::string& host = kThisMachine,
                                  bool hasSizes = false) {
   if (side == Side::kit) return std::make_unique<RoomCall>(link, host, hasSizes);
   return std::make_unique<ClientCall>(bareEngine, link, hasSizes ? 3 : 1, host);
 }
 
-std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}, const std::string& host = "127.0.0.1") {
+std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}, const std::string& host = kThisMachine) {
   auto call = callOfAnna(side, links.annas, host);
   call->media().changeLinks(call->anna(), links.annas);  // Whichever way she comes from now on.
   call->media().setLinks(links.bens);
@@ -109,7 +111,7 @@ class Times {
 };
 
 /// `interrupt` returns as soon as the media could flow again.
-Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt, const std::string& host = "127.0.0.1") {
+Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt, const std::string& host = kThisMachine) {
   return [=](Side side) {
     std::unique_ptr<Call> call;
     Times pictures, sound;
@@ -157,7 +159,7 @@ Measure pictures(const Links& links) {
 
 Measure narrowViewer(const wyltest::LinkQuality& link, bool hasSizes) {
   return [=](Side side) -> std::vector<Value> {
-    const auto call = callOfAnna(side, /*link=*/{}, "127.0.0.1", hasSizes);
+    const auto call = callOfAnna(side, /*link=*/{}, kThisMachine, hasSizes);
     call->media().setLinks(link);
     call->comeBen();
     call->media().changeLinks(call->ben(), link);  // Whichever way he comes from now on.

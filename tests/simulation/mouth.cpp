@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <utility>
+#include <vector>
 
 #include "modules/rtp_rtcp/source/rtp_packet.h"
 #include "tests/simulation/speech.h"
@@ -37,7 +38,7 @@ class MuteOpus : public webrtc::AudioEncoder {
     info.encoded_timestamp = begin_;
     info.encoded_bytes = bitrate_ / 8 / kPacketsASecond;
     info.payload_type = Speech::kOpus;
-    out->AppendData(std::array<uint8_t, 200>().data(), info.encoded_bytes);
+    out->AppendData(std::vector<uint8_t>(info.encoded_bytes).data(), info.encoded_bytes);
     return info;
   }
 

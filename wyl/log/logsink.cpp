@@ -84,7 +84,8 @@ bool isControl(unsigned char byte) { return (byte < ' ' && byte != '\t') || byte
 /// Names in a message come from others, who might write lines that look like the kit's: those begin without a blank. Or
 /// they might have the terminal of who reads the log hide some.
 std::string asOneEntry(std::string text) {
-  if (std::ranges::find_if(text, isControl) >= text.end() - 1) return text;  // Lines end with one.
+  const auto control = std::ranges::find_if(text, isControl);
+  if (text.end() - control <= 1) return text;  // Lines end with one.
   std::string entry;
   entry.reserve(text.size() + 64);
   for (size_t i = 0; i < text.size(); ++i) {

@@ -16,12 +16,13 @@ std::set<std::string>& parameters() {
 }  // namespace
 
 std::string FileUrls::withToken(const std::string& url, const std::string& token) const {
-  const std::string place = service_.atNamedAddress(url);
+  std::string place = service_.atNamedAddress(url);
   const size_t query = place.find('?');
   if (query == std::string::npos || token.empty() || !service_.mayHoldToken(place)) return url;
   const std::string parameter = "token=" + rtcbase::s_transform(token, rtcbase::url_encode) + "&";
   parameters().insert(parameter);
-  return std::string(place).insert(query + 1, parameter);
+  place.insert(query + 1, parameter);
+  return place;
 }
 
 std::string FileUrls::withoutToken(std::string url) {
