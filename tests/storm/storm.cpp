@@ -13,6 +13,8 @@
 // how much, and `Scene::rest` what must hold. `STORM_STORY=1 storm --play FILE` tells all as it happens.
 
 #include <getopt.h>
+#include <malloc.h>
+#include <sanitizer/allocator_interface.h>
 
 #include <chrono>
 #include <cstdlib>
@@ -67,6 +69,15 @@ struct Belongings {
   ptrdiff_t descriptors;
   size_t bytes;
 };
+
+size_t allocatedBytes() {
+#if __has_feature(address_sanitizer)
+  return __sanitizer_get_current_allocated_bytes();
+#else
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
+#endif
+}
 
 Belongings belongings() {
   const std::filesystem::directory_iterator descriptors("/proc/self/fd");

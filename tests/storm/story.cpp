@@ -1,7 +1,6 @@
 #include "tests/storm/story.h"
 
-#include <malloc.h>
-#include <sanitizer/allocator_interface.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -22,7 +21,7 @@ constexpr milliseconds kWatchInterval{50};
 constexpr milliseconds kLongestCall{1000};
 
 /// Far above what is usual, and the 512 MB that one participant may let wait for a slow application.
-constexpr size_t kMostBytes = size_t{1100} << 20;
+constexpr long kMostMegabytes = 2500;
 
 constexpr std::chrono::minutes kLongestStorm{15}, kLongestTrial{2};
 
@@ -37,16 +36,14 @@ milliseconds waited() {
   return std::chrono::duration_cast<milliseconds>(std::chrono::nanoseconds(sum));
 }
 
-}  // namespace
-
-size_t allocatedBytes() {
-#if __has_feature(address_sanitizer)
-  return __sanitizer_get_current_allocated_bytes();
-#else
-  const struct mallinfo2 heap = mallinfo2();
-  return heap.uordblks + heap.hblkhd;
-#endif
+/// What this process has had at most. (What the address sanitizer counts is gigabytes too much while a thread ends.)
+long megabytes() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_maxrss >> 10;
 }
+
+}  // namespace
 
 Story::Story(bool isHasty) : isHasty_(isHasty), watcher_([this] { watch(); }) {}
 
@@ -98,8 +95,8 @@ void Story::watch() {
     awake_ = awake_.load() + passed;
     last = now;
     waitedBefore = waitedNow;
-    if (const size_t bytes = allocatedBytes(); bytes > kMostBytes) {
-      fault("nobody fills the memory of others", std::to_string(bytes >> 20) + " MB");
+    if (megabytes() > kMostMegabytes) {
+      fault("nobody fills the memory of others", std::to_string(megabytes()) + " MB");
     }
 
     std::unique_lock lock(lock_);

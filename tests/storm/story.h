@@ -12,9 +12,6 @@
 
 namespace wyltest {
 
-/// By this process.
-size_t allocatedBytes();
-
 /// What has happened in a storm, and the end of it when a promise is broken. For all threads.
 class Story {
  public:
