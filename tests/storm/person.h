@@ -125,7 +125,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// Accepted calls that have no result yet.
   std::string awaits();
   /// What is drawn on each whiteboard, in its order.
-  std::map<std::string, std::vector<std::string>> drawings();
+  std::map<std::string, std::string> drawings();
   /// Looks at everything that the others publish. `areAllReady` says who may not be showing it just now.
   void seeAll(const std::function<std::string()>& areAllReady);
   /// How this person sees somebody's microphone.

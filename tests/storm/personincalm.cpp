@@ -257,16 +257,18 @@ Person::Videos Person::videos() {
   return found;
 }
 
-std::map<std::string, std::vector<std::string>> Person::drawings() {
-  std::map<std::string, std::vector<std::string>> found;
+std::map<std::string, std::string> Person::drawings() {
+  std::map<std::string, std::string> found;
   std::vector<qelv::wyl::Whiteboard> boards;
   qelv::wyl::IMWhiteboard::getWhiteboard(room())->getBoardList(boards);
   for (const qelv::wyl::Whiteboard& board : boards) {
     if (!isHonest(board.ownerId)) continue;
     std::vector<std::string> drawn;
     IMAnnotationInternal::getAnnotationInternal(room())->getAnnotationList(board.boardId, drawn);
-    std::erase_if(drawn, [](const std::string& json) { return !isHonest(textOf("user_id_", json)); });
-    for (const std::string& json : drawn) found[board.boardId].push_back(annotationIdOf(json));
+    for (const std::string& json : drawn) {
+      const std::string drawer = textOf("user_id_", json);
+      if (isHonest(drawer)) found[board.boardId] += " " + drawer + "'s " + annotationIdOf(json);
+    }
   }
   return found;
 }

@@ -28,6 +28,16 @@ bool isHostile(const Step& step) { return step.who == Hostile::kName; }
 bool isRest(const Step& step) { return step.what == "rest"; }
 bool pullsStrings(const Step& step) { return step.what.ends_with("AnothersMicrophone"); }
 
+/// On the first board that differs. Empty when none does.
+std::string difference(std::map<std::string, std::string> seen, std::map<std::string, std::string> expected) {
+  std::map<std::string, std::string> boards = seen;
+  boards.merge(std::map(expected));
+  for (const auto& [board, drawings] : boards) {
+    if (seen[board] != expected[board]) return seen[board] + " on " + board + ", not " + expected[board];
+  }
+  return "";
+}
+
 }  // namespace
 
 Steps stepsOf(uint64_t seed) {
@@ -145,7 +155,8 @@ void Scene::rest() {
   // Who starts anew forgets what he has drawn, and so does a service that has lost its memory.
   if (std::ranges::none_of(steps_, isLossOfMemory)) {
     hold("everybody sees the same drawings", 30s, [&](Person& person) {
-      return person.drawings() == people_.front()->drawings() ? "" : person.userId() + " sees others";
+      const std::string other = difference(person.drawings(), people_.front()->drawings());
+      return other.empty() ? "" : person.userId() + " sees others: " + other;
     });
   }
   for (const auto& speaker : people_) {
