@@ -286,6 +286,19 @@ TEST_F(AnnotationInternalImpTest, BeginsAnewAfterAReturn) {
   EXPECT_EQ(last_.ann2pt().objectbase().owneruserid(), "ben");
 }
 
+TEST_F(AnnotationInternalImpTest, WhatTheServiceRemembersIsOlderThanWhatTheOwnUserDraws) {
+  module_.addAnnotationStr("board", text("new"));
+  receive(line("1", "anna"), 9);
+  receive(change(2, room_pdu::annotation_tool_clear, "", "anna"), 9);
+  receive(line("2", "anna"), 9);
+  EXPECT_THAT(heard(), ElementsAre("object 1", "text", "gone 1", "object 2", "text"));
+  EXPECT_THAT(listed(), ElementsAre("new", "2"));
+
+  EXPECT_EQ(module_.clear("board"), WYL_Success);
+  receive(line("3", "anna"), 9);
+  EXPECT_THAT(listed(), IsEmpty());
+}
+
 TEST_F(AnnotationInternalImpTest, SendsLaterWhatTheConnectionDoesNotTake) {
   const wyltest::Clock::Stop stop;
   for (const char* const id : {"1", "2", "3"}) module_.addAnnotationStr("board", text(id));

@@ -79,6 +79,18 @@ void ObjectHistory::addMyAnnotation(const Object& object) {
   if (!isMark) add(mine_, object);
 }
 
+void ObjectHistory::addEarlier(const Object& object) {
+  object->isEarlier = true;
+  add(mine_, object);
+}
+
+Objects ObjectHistory::clearEarlier() {
+  Objects earlier = getMyAnnotation();
+  std::erase_if(earlier, [](const Object& object) { return !object->isEarlier; });
+  for (const Object& object : earlier) removeOtherAnnotation(/*userId=*/"", object->annotationId, /*takeOut=*/true);
+  return earlier;
+}
+
 void ObjectHistory::addOtherAnnotation(const Object& object, bool withStyle) {
   Drawing& drawing = others_[object->userId];
   const bool isMark = isHighlight(object->toolType);

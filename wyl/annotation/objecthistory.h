@@ -33,6 +33,11 @@ class ObjectHistory {
 
   void addMyAnnotation(const Object& object);
 
+  // What the own user has drawn in an earlier stay arrives when he may be drawing already, and lies before all that.
+  void addEarlier(const Object& object);
+  /// Answers what is gone.
+  Objects clearEarlier();
+
   /// On screens, only the shape of a known object can change: `withStyle` is false.
   void addOtherAnnotation(const Object& object, bool withStyle);
 
