@@ -31,7 +31,10 @@ void RoomLister::onJoinResult(int result) {
   emit joined(result);
 }
 
-void RoomLister::onLeaveIndication(int reason, const std::string& /*fromUserId*/) { emit ended(reason); }
+/// Who removes somebody may give any number as the reason.
+void RoomLister::onLeaveIndication(int reason, const std::string& /*fromUserId*/) {
+  emit ended(IWYLEngine::getErrorMessage(reason).empty() ? WYL_Error_Room_KickoffBySomeone : reason);
+}
 
 void RoomLister::onConnectionStatus(ConnectionStatus status) {
   switch (status) {

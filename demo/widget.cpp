@@ -190,7 +190,8 @@ void Widget::showStatus(const QString& text) {
 }
 
 void Widget::showError(const QString& what, int result) {
-  showStatus(what + ": " + QString::fromStdString(IWYLEngine::getErrorMessage(result)));
+  const std::string meaning = IWYLEngine::getErrorMessage(result);  // Services have results of their own.
+  showStatus(what + ": " + (meaning.empty() ? QString::number(result) : QString::fromStdString(meaning)));
 }
 
 void Widget::Switch::await() {

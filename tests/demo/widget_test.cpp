@@ -197,9 +197,13 @@ TEST_F(DemoTest, StartsAfreshAfterItWasRemoved) {
   join();
   press("attachLocal");
   ASSERT_TRUE(offers("attachLocal", "关闭视频"));
-  anna->type("kickoutUser me 808");
+  anna->type("kickoutUser me");
   EXPECT_TRUE(says("kick off user by someone"));
   EXPECT_TRUE(offers("attachLocal", "打开视频"));
+  service_.room("lobby").refuse(4711);
+  press("joinBtn");
+  EXPECT_TRUE(says("房间加入失败: 4711"));
+  service_.room("lobby").refuse(0);
   press("joinBtn");
   EXPECT_TRUE(says("房间加入成功"));
 }
