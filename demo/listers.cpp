@@ -13,7 +13,14 @@ namespace {
 /// One line of the debug log for the outcome of something.
 void logOutcome(const char* what, int result) { qDebug() << what << (result == WYL_Success ? "success" : "fail"); }
 
-void logCamera(const char* what, const std::string& deviceId) { qDebug() << what << "id =" << deviceId.c_str(); }
+/// Others choose the ids of their cameras: a terminal obeys what is in them.
+void logCamera(const char* what, const std::string& deviceId) {
+  QString id = QString::fromStdString(deviceId);
+  for (QChar& character : id) {
+    if (!character.isPrint()) character = u'?';
+  }
+  qDebug().noquote() << what << "id =" << id;
+}
 
 }  // namespace
 

@@ -9,11 +9,13 @@
 #include <QPixmap>
 #include <QScreen>
 #include <QTimer>
+#include <fstream>
 #include <functional>
 #include <optional>
 
 #include "tests/console/consoleprocess.h"
 #include "tests/service/standinservice.h"
+#include "tests/support/arrivals.h"
 #include "tests/support/folder.h"
 #include "tests/support/pretendeddevices.h"
 #include "tests/support/xserver.h"
@@ -206,6 +208,19 @@ TEST_F(DemoTest, StartsAfreshAfterItWasRemoved) {
   service_.room("lobby").refuse(0);
   press("joinBtn");
   EXPECT_TRUE(says("房间加入成功"));
+}
+
+TEST_F(DemoTest, NobodyElseWritesToItsTerminal) {
+  static Arrivals<std::string> lines;
+  const auto before = qInstallMessageHandler(
+      [](QtMsgType, const QMessageLogContext&, const QString& text) { lines.add(text.toStdString()); });
+  const auto anna = person("anna", 2);
+  join();
+  std::ofstream(folder_.path("film")) << "YUV4MPEG2 W16 H16 F15:1\nFRAME\n" << std::string(16 * 16 * 3 / 2, '\0');
+  anna->type("publishFile \x1b[2J " + folder_.path("film"));
+  const std::string line = "onPublishCameraNotify id = ?[2J";
+  lines.next([&](const std::string& text) { return text == line; }, line);
+  qInstallMessageHandler(before);
 }
 
 TEST_F(DemoTest, ClosesAtAnyMoment) {
