@@ -13,8 +13,9 @@ void RoomCalls::addRecorderCalls() {
   };
   ofRecorders("createRecorder RECORDER VIDEO SOUND", "records to two files: H.264, H.265 or IVF, and WAV",
               [this](IMLocalRecord& r, const Arguments& a) -> int {
+                if (recorders_.contains(a[0])) return WYL_Error_Invalid_Arg;  // Perhaps with the same files.
                 auto files = std::make_unique<RecordedFiles>(a[1], a[2], printCut);
-                if (recorders_.contains(a[0]) || !files->isOpen()) return WYL_Error_Invalid_Arg;
+                if (!files->isOpen()) return WYL_Error_Invalid_Arg;
                 std::string id = a[0];
                 const int result = r.createRecorder(files.get(), id, /*continueDecode=*/true);
                 if (result == WYL_Success) recorders_[id] = std::move(files);

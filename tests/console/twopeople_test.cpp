@@ -199,6 +199,8 @@ TEST(ThreePeopleTest, OneRecordsTheScreenOfAnotherAndBothVoices) {
   EXPECT_TRUE(comesTrue([&] { return hasTone(sound, 440) && hasTone(sound, 1000); }));
   EXPECT_FALSE(hasTone(sound, 2200));
   waitForSize(pictures, 20000);
+  carl.type("createRecorder meeting " + pictures + " " + sound);  // Nothing happens to the files of the first one.
+  carl.sees({"createRecorder", "\"result\":1008"});
   carl.type("stopRecorder meeting");
   carl.sees({"stopRecorder", "\"result\":0"});
   for (ConsoleProcess* console : {&anna, &bob, &carl}) EXPECT_EQ(console->quit(), 0);
