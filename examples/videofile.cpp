@@ -4,10 +4,15 @@
 
 using qelv::wyl::VideoCodec;
 
-void VideoFile::onEncodedFrame(VideoCodec codec, uint32_t timestamp, bool /*isKeyFrame*/, uint32_t width,
-                               uint32_t height, const uint8_t* data, int length) {
-  const bool isFirst = !std::exchange(hasBegun_, true);
-  if (isFirst) start_ = timestamp;
+void VideoFile::onEncodedFrame(VideoCodec codec, uint32_t timestamp, bool isKeyFrame, uint32_t width, uint32_t height,
+                               const uint8_t* data, int length) {
+  const bool isFirst = !codec_;
+  if (isFirst) {
+    codec_ = codec;
+    last_ = timestamp;
+  }
+  if (isKeyFrame && codec != codec_) file_.setstate(std::ios::failbit);
+  time_ += static_cast<int32_t>(timestamp - std::exchange(last_, timestamp));  // It begins anew twice a day.
   if (codec == VideoCodec::vp8 || codec == VideoCodec::vp9) {
     if (isFirst) {
       file_ << "DKIF";
@@ -21,7 +26,7 @@ void VideoFile::onEncodedFrame(VideoCodec codec, uint32_t timestamp, bool /*isKe
       write(0, 8);
     }
     write(static_cast<uint64_t>(length), 4);
-    write(timestamp - start_, 8);
+    write(static_cast<uint64_t>(time_), 8);
   }
   file_.write(reinterpret_cast<const char*>(data), length);
   file_.save();

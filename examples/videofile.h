@@ -2,12 +2,14 @@
 #define EXAMPLES_VIDEOFILE_H_
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "growingfile.h"
 #include "wyl/iencodedframelistener.h"
 
 /// Writes a video as it arrives: H.264 and H.265 as they are, VP8 and VP9 as an IVF file. Players open both.
+/// It ends when the video goes on in another codec: a file has one.
 class VideoFile final : public qelv::wyl::IEncodedFrameListener {
  public:
   VideoFile(const std::string& path, GrowingFile::WhenCut whenCut) : file_(path, whenCut) {}
@@ -21,8 +23,9 @@ class VideoFile final : public qelv::wyl::IEncodedFrameListener {
   void write(uint64_t value, int bytes);
 
   GrowingFile file_;
-  bool hasBegun_ = false;
-  uint32_t start_ = 0;
+  std::optional<qelv::wyl::VideoCodec> codec_;
+  uint32_t last_ = 0;
+  int64_t time_ = 0;
 };
 
 #endif  // EXAMPLES_VIDEOFILE_H_
