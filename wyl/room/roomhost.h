@@ -20,8 +20,8 @@ class RoomHost {
   virtual bool isWorking() const = 0;
   virtual AuthRestFulClient& restClient() = 0;
 
-  /// Asks the service how to reach the room server; `serverConfig` has the answer when `done` gets 0. Letting the call
-  /// go drops it.
+  /// Asks the service how to reach the room server; `serverConfig` has the answer when `done` gets 0. An empty
+  /// id stands for any room. Letting the call go drops it.
   [[nodiscard]] virtual RestFulClient::Call getMcuConfigFromServer(const std::string& roomId,
                                                                    RestFulClient::Done done) = 0;
   virtual const ServerConfig& serverConfig() const = 0;

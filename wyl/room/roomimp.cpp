@@ -63,7 +63,7 @@ RoomImp::RoomImp(RoomManager& manager, RoomHost& host, const std::string& roomId
       images_(*this, host.restClient()),
       annotations_(*this, images_),
       whiteboard_(*this, &annotations_, annotations_, images_, host.restClient()),
-      entry_(host, options_, visitor_, manager.farewells(), manager.lateInvitations(), *this) {
+      entry_(host, options_, visitor_, manager.sessions(), manager.farewells(), manager.lateInvitations(), *this) {
   WYL_LOG_OF(this, INFO) << "room construction: roomId=" << roomId << ",userId=" << userId;
   reports_.setStatisticSource([this](statistic_pdu::StatisticDataInfo& report) {
     std::ignore = media_.stats().GetPduStatisticInfo(report);  // There is nothing to report without a connection.
@@ -184,6 +184,7 @@ int RoomImp::leave(int reason) {
     WYL_LOG_OF(this, INFO) << "roomId=" << roomId_ << ",real roomid=" << realRoomId_ << ",reason=" << reason;
     room_pdu::UserMsg farewell = ownUserMsg(room_pdu::leave, 0);
     farewell.set_opt_node_id(farewell.node_id());
+    const bool wasInside = entry_.isInside();
     media_.close();
     entry_.leave(packed(room_pdu::USER_MSG, kServer, farewell));
     clearStay();
@@ -194,6 +195,7 @@ int RoomImp::leave(int reason) {
     options_.setOption(qelv::wyl::ro_custom_server_address, std::string());
     joinResults_.cancelAll();
     joinCallbacks_.clear();
+    if (wasInside) manager_.sessions().prepare(options_);  // The next room often follows.
     return WYL_Success;
   });
 }

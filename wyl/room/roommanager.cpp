@@ -42,6 +42,7 @@ void RoomManager::logStats() {
 
 void RoomManager::clearRooms() {
   for (const auto& room : rooms_) room->clear();
+  sessions_.clear();
   farewells_.clear();
 }
 

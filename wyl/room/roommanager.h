@@ -9,13 +9,14 @@
 #include "wyl/room/lateinvitations.h"
 #include "wyl/room/roomhost.h"
 #include "wyl/room/roomimp.h"
+#include "wyl/room/signalsessions.h"
 
 namespace rtcimp {
 
 /// Owns the rooms. Lives on "SDKThread", as they do.
 class RoomManager {
  public:
-  explicit RoomManager(RoomHost& host) : host_(host) {}
+  explicit RoomManager(RoomHost& host) : host_(host), sessions_(host) {}
 
   /// The room of that id, as that user sees it if one is named; made when there is none. Null for an empty id.
   RoomImp* obtain(const std::string& roomId, const std::string& userId, rtc::Thread* workThread,
@@ -31,11 +32,13 @@ class RoomManager {
   /// For the rooms that are there; later ones look at the option.
   void logStats();
 
+  SignalSessions& sessions() { return sessions_; }
   Farewells& farewells() { return farewells_; }
   LateInvitations& lateInvitations() { return lateInvitations_; }
 
  private:
   RoomHost& host_;
+  SignalSessions sessions_;
   Farewells farewells_;
   LateInvitations lateInvitations_;
   std::vector<std::shared_ptr<RoomImp>> rooms_;

@@ -112,6 +112,11 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   /// For `OnOpening`. The PDU is lost when the server refuses the session. False when it is too long for a frame.
   bool SendBehindRequest(std::string_view pdu);
 
+  /// Somebody waits for the answers to what is sent now, as he does for what a new connection is made for.
+  void hurry();
+  /// Whether the session is open, and in the network in which it was connected.
+  bool isUsable() const { return state_ == SignalState::open && !transport_->wayOut().hasChanged(); }
+
   /// The server has let this client into a room as `ownNode`, and has signed that with `serverNode`.
   void SetNodes(int32_t ownNode, int32_t serverNode);
   /// Whether the server signs with that node: with 0, with one of its own, or with that of this client.
@@ -146,7 +151,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   void startAttempt();
   void onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) override;
   void KeepLiving();
-  void hurry();
+  void pingInHurry();
 
   void onReceived(std::string_view body) override;
   void onPong();
@@ -197,6 +202,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   SignalState state_ = SignalState::init;
   rtcbase::SignalTransportPtr transport_;  // Null between two attempts.
   int64_t connectedAt_ = 0;
+  int64_t hurriedAt_ = 0;
   int unanswered_ = 0;  // Pings in a row.
   UnconfirmedPdus unconfirmed_;
   size_t sincePing_ = 0;  // Bytes of PDUs after the last ping.
