@@ -60,8 +60,16 @@ const std::vector<Goal> kSoon = {{}, {Goal::below, 1000}, {}, {Goal::below, 1000
 // Joins go first: the kit keeps the cipher library ready, from which the bare engine would gain as well.
 const Row kRows[] = {
     {"join-0", "a join", join({}), {{Goal::below, 71}}},
-    {"join-50", "a join, 50 ms round trip", join({.delay = 25ms}), {{Goal::below, 271}}},
-    {"join-100", "a join, 100 ms round trip", join({.delay = 50ms}), {{Goal::below, 471}}},
+    {"join-50", "a join, 50 ms round trip", join({.delay = 25ms}), {{Goal::below, 221}}},
+    {"join-100", "a join, 100 ms round trip", join({.delay = 50ms}), {{Goal::below, 371}}},
+    {"join-late",
+     "a join, 100 ms round trip, without a session that is ready",
+     join({.delay = 50ms}, {.areReady = false}),
+     {{Goal::below, 471}}},
+    {"join-plain",
+     "a join, 100 ms round trip, with a service that knows no quick joins",
+     join({.delay = 50ms}, {.areQuick = false}),
+     {{Goal::below, 571}}},
     {"join-10", "a join, 50 ms round trip, 10 % loss", join({.delay = 25ms, .loss = 0.1}), {{}, {Goal::below, 600}}},
     {"join-30", "a join, 50 ms round trip, 30 % loss", join({.delay = 25ms, .loss = 0.3}), {{}, {Goal::below, 3000}}},
 

@@ -37,8 +37,8 @@ class Call {
   uint32_t voice() const { return voice_; }
 
  protected:
-  Call(const wyltest::LinkQuality& annasLink, const std::string& host)
-      : service_({.host = host, .grace = std::chrono::minutes(2)}) {
+  Call(const wyltest::LinkQuality& annasLink, const std::string& host, bool quickJoins = true)
+      : service_({.host = host, .grace = std::chrono::minutes(2), .quickJoins = quickJoins}) {
     media().setLinks(annasLink);
   }
 

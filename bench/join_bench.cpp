@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include <future>
+#include <thread>
 
 #include "tests/service/standinservice.h"
 #include "wyl/iroom.h"
@@ -15,9 +16,9 @@ using std::chrono::milliseconds;
 
 constexpr milliseconds kOneWay{50};
 
-/// To ask the service where the room server is, on the connection of the login; to connect to that, to open the
-/// session, and to be let in.
-constexpr int kNeeded = 4;
+/// To connect to the room server, to open the session, and to be let in. Quick joins take the last two together, and
+/// who has a session that is ready only needs the last.
+int roundTripsFor(bool isQuick, bool isReady) { return isReady ? 1 : isQuick ? 2 : 3; }
 
 class LoggedIn : public IWYLEngine::IListener {
  public:
@@ -33,12 +34,14 @@ class LoggedIn : public IWYLEngine::IListener {
 };
 
 void joinOnASlowLink(benchmark::State& state) {
-  wyltest::StandInService service({.signalLatency = kOneWay, .restLatency = kOneWay});
+  const bool isQuick = state.range(0) != 0, isReady = state.range(1) != 0;
+  wyltest::StandInService service({.signalLatency = kOneWay, .restLatency = kOneWay, .quickJoins = isQuick});
   const LoggedIn engine(service.url());
   IRoom* const room = IRoom::obtain("lobby");
 
   std::chrono::duration<double> time{0};
   for (auto _ : state) {
+    if (isReady) std::this_thread::sleep_for(std::chrono::seconds(1));
     const auto start = std::chrono::steady_clock::now();
     std::promise<int> joined;
     room->join({.userId = "anna"}, "", [&](const std::string&, int result) { joined.set_value(result); });
@@ -49,8 +52,13 @@ void joinOnASlowLink(benchmark::State& state) {
     room->leave(0);
   }
   state.counters["round_trips"] = time / (2 * kOneWay) / static_cast<double>(state.iterations());
-  state.counters["needed"] = kNeeded;
+  state.counters["needed"] = roundTripsFor(isQuick, isReady);
 }
-BENCHMARK(joinOnASlowLink)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(10);
+BENCHMARK(joinOnASlowLink)
+    ->ArgNames({"quick", "ready"})
+    ->ArgsProduct({{1, 0}, {1, 0}})
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(10);
 
 }  // namespace

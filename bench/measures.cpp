@@ -46,8 +46,8 @@ ClientCall::Engine kitsEngine(rtcimp::ThreadManager& threads, const ClientCall::
 }
 
 std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, const std::string& host = kThisMachine,
-                                 bool hasSizes = false) {
-  if (side == Side::kit) return std::make_unique<RoomCall>(link, host, hasSizes);
+                                 bool hasSizes = false, bool quickJoins = true) {
+  if (side == Side::kit) return std::make_unique<RoomCall>(link, host, hasSizes, quickJoins);
   return std::make_unique<ClientCall>(bareEngine, link, hasSizes ? 3 : 1, host);
 }
 
@@ -304,22 +304,24 @@ Measure speech(const Links& links) {
   };
 }
 
-Measure join(const wyltest::LinkQuality& link) {
-  return [link](Side side) {
+Measure join(const wyltest::LinkQuality& link, const Joins& joins) {
+  return [=](Side side) {
     wyltest::LinkQuality back = link;
     back.seed = 2;
     network.setWay(link, back);
-    const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
+    const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd, /*hasSizes=*/false, joins.areQuick);
     sleep_for(kSettle);
     Times times;
     for (int round = 0; round < 40; ++round) {
-      sleep_for(500ms);  // Encoders make no two key frames in a short time.
+      constexpr auto kPause = 500ms;  // Encoders make no two key frames in a short time.
+      if (!joins.areReady) sleep_for(kPause);
+      call->leaveBen();
+      if (joins.areReady) sleep_for(kPause);
       const auto begin = Clock::now();
       if (side == Side::bareEngine) sleep_for(2 * link.delay);  // Its application has to ask somebody, too.
       call->comeBen();
       while (!call->seen().firstTakenAfter(begin) && Clock::now() < begin + kPatience) sleep_for(1ms);
       times.add(Clock::now() - begin);
-      call->leaveBen();
     }
     std::vector<Value> values;
     times.addTo(values, "first picture");

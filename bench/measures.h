@@ -45,9 +45,13 @@ Measure recovery(const wyltest::LinkQuality& link, std::chrono::seconds time);
 /// What he hears of her. Only the kit's media engine tells how much it had to make up, so that one is without a room.
 Measure speech(const Links& links);
 
+struct Joins {
+  bool areQuick = true;  ///< The service says that it knows quick ones.
+  bool areReady = true;  ///< He has left the room some moments before, and not just now.
+};
 /// From his wish to join to the first picture of her, when all IP packets meet with this on their way: questions to the
 /// service and signalling, too. Only for root.
-Measure join(const wyltest::LinkQuality& link);
+Measure join(const wyltest::LinkQuality& link, const Joins& joins = {});
 
 // From the end of something bad to fresh pictures and sound.
 

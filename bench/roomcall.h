@@ -18,9 +18,11 @@ class RoomCall : public Call,
                  private qelv::wyl::AudioInInterface,
                  private qelv::wyl::AudioOutInterface {
  public:
-  /// Of Anna, who is alone at first. `hasSizes` says whether she sends her picture in several sizes.
-  RoomCall(const wyltest::LinkQuality& annasLink, const std::string& host, bool hasSizes = false)
-      : Call(annasLink, host) {
+  /// Of Anna, who is alone at first. `hasSizes` says whether she sends her picture in several sizes, and `quickJoins`
+  /// whether the service knows them.
+  RoomCall(const wyltest::LinkQuality& annasLink, const std::string& host, bool hasSizes = false,
+           bool quickJoins = true)
+      : Call(annasLink, host, quickJoins) {
     qelv::wyl::GlobalDeviceManager::SetAudioInterface(this, this);
     qelv::wyl::IWYLEngine::Instance()->setOption(qelv::wyl::eo_video_enable_simulcast, &hasSizes);
     annaUser_.join();
