@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "bench/scene.h"
@@ -22,14 +23,16 @@ class Hearing {
     words_.back().end = now;
   }
 
-  /// The median of how long what began at the mouth took to begin here, since that time.
+  /// The median of how long what began at the mouth took to begin here, since that time. What goes on after an
+  /// interruption says nothing of it.
   double delayMsFrom(const Hearing& mouth, Clock::time_point since) const {
     const std::vector<Words> said = mouth.words();
     std::vector<double> delays;
+    auto last = said.begin();
     for (const Words& heard : words()) {
       const auto next = std::upper_bound(said.begin(), said.end(), heard.begin,
                                          [](Clock::time_point time, const Words& words) { return time < words.begin; });
-      if (next == said.begin() || heard.begin < since) continue;
+      if (std::exchange(last, next) == next || heard.begin < since) continue;
       delays.push_back(std::chrono::duration<double, std::milli>(heard.begin - std::prev(next)->begin).count());
     }
     if (delays.empty()) return 0;

@@ -160,9 +160,10 @@ Measure pictures(const Links& links) {
 Measure narrowViewer(const wyltest::LinkQuality& link, bool hasSizes) {
   return [=](Side side) -> std::vector<Value> {
     const auto call = callOfAnna(side, /*link=*/{}, kThisMachine, hasSizes);
+    call->media().changeLinks(call->anna(), {});  // Whichever way she comes from now on.
     call->media().setLinks(link);
     call->comeBen();
-    call->media().changeLinks(call->ben(), link);  // Whichever way he comes from now on.
+    call->media().changeLinks(call->ben(), link);  // The same for him.
     call->media().setLinks({});
     call->comeCarl();
     sleep_for(kSettle);

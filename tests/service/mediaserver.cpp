@@ -173,9 +173,12 @@ void MediaServer::spoilPictures(bool spoilt) {
 MediaServer::Invitation MediaServer::admit(int nodeId, int parityType, const std::optional<SrtpKeys>& keys) {
   Invitation invitation = {.fingerprint = Dtls::fingerprint(), .setup = "active", .candidates = candidates_};
   loop_.run([&] {
+    const MediaClient* const former = find(nodeId);
+    const auto quality = former ? former->quality : std::nullopt;
     dismiss(nodeId);
     const auto client =
         std::make_shared<MediaClient>(nodeId, parityType, keys, [this, nodeId] { onConnected(nodeId); });
+    client->quality = quality;
     clients_[nodeId] = client;
     fitLater(client);
     invitation.iceUfrag = client->iceUfrag;
