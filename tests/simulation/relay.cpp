@@ -5,6 +5,7 @@
 
 #include "modules/rtp_rtcp/source/rtp_util.h"
 #include "tests/service/media/linkshare.h"
+#include "tests/service/media/rtp.h"
 #include "wyl/mediaext/rsfec/rsfecencoder.h"
 
 namespace wyltest {
@@ -34,10 +35,14 @@ void Relay::handOn(const Packet& packet) {
   if (packet.kind == Packet::voice) {
     ++words_;
     lastWord_ = webrtc::ParseRtpSequenceNumber(packet.rtp);
-    return send(packet);
+    const bool isRepeat = packet.rtp[1] == RtpTraffic::kRepeats;
+    if (!isRepeat) said_.Update(packet.size.bytes(), simulation_.now().ms());
+    if (!isRepeat || takesRepeats_) send(packet);
+    return;
   }
   if (packet.isKeyFrame) needsKeyFrame_ = false;
-  if (!isShown_ || needsKeyFrame_) return;
+  if (!isShown_) return showStill(packet);
+  if (needsKeyFrame_) return;
   pictures_[packet.number()] = {packet, simulation_.now()};
   pictures_.erase(pictures_.begin(), pictures_.lower_bound(packet.number() - 1000));
   send(packet);
@@ -48,6 +53,20 @@ void Relay::handOn(const Packet& packet) {
   for (parity.part = parity.parts; parity.part - parity.parts < count; ++parity.part) send(parity);
 }
 
+void Relay::showStill(const Packet& packet) {
+  const webrtc::Timestamp now = simulation_.now();
+  const TimeDelta each = packet.size / std::max(room_ / 2, DataRate::KilobitsPerSec(10));
+  if (now > stillDue_ && !packet.isKeyFrame) askForKeyFrame();
+  if (now > stillDue_ && packet.isKeyFrame) {
+    still_ = packet.first;
+    stillDue_ = now + each * packet.parts + TimeDelta::Seconds(5);
+  }
+  if (packet.first != still_) return;
+  simulation_.after(each * (packet.part + 1), [=, this] {
+    if (!isShown_) send(packet);
+  });
+}
+
 void Relay::askForKeyFrame() {
   toSender_.carry(kRequest, [this] { sender_.sendKeyFrame(); });
 }
@@ -55,7 +74,7 @@ void Relay::askForKeyFrame() {
 void Relay::countWords() {
   const double said = static_cast<uint16_t>(lastWord_ - std::exchange(lastCounted_, lastWord_));
   const double arrived = said > 0 ? std::min(std::exchange(words_, 0) / said, 1.) : 1;
-  const double lost = 1 - arrived * (1 - receipts_.loss());
+  const double lost = 1 - arrived * (1 - std::max(receipts_.loss(), lostElsewhere_));
   toSender_.carry(kRequest, [=, this] { sender_.hearOfLostWords(lost); });
 }
 
@@ -64,8 +83,10 @@ void Relay::fit() {
   const DataRate sound = rateOf(sound_, now), picture = rateOf(picture_, now);
   const LinkUse use =
       useLink(receipts_, sound, {{.rates = {picture}, .sizes = isShown_ ? 1U : 0U, .least = kSmallPicture}});
+  room_ = use.each;
+  takesRepeats_ = use.takesRepeats;
   if (isShown_) {
-    const DataRate limit = std::min(std::max(use.each, kSmallPicture) + sound, kPlenty);
+    const DataRate limit = std::min(std::max(use.each, kSmallPicture) + rateOf(said_, now), kPlenty);
     toSender_.carry(kRequest, [=, this] { sender_.limit(limit); });
   }
   if (side_ == Side::bareEngine) return;  // There is nothing to probe the way with.

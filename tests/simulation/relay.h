@@ -18,11 +18,15 @@ class Relay final : public Way::NearEnd {
   void begin(Way& way) { way_ = &way; }
   void handOn(const Packet& packet);
   void askForKeyFrame();
+  /// Of her words, on the way to somebody else.
+  void loseElsewhere(double share) { lostElsewhere_ = share; }
 
  private:
   void onReport(const Way::Report& report) override;
   void onMissing(const std::vector<int64_t>& pictureNumbers) override;
   void countWords();
+  /// While there is no room for a moving picture.
+  void showStill(const Packet& packet);
   /// What the way to the viewer carries decides whether he gets the picture, and what the sender is told.
   void fit();
   void probe(const webrtc::ProbeClusterConfig& cluster);
@@ -41,10 +45,14 @@ class Relay final : public Way::NearEnd {
   Receipts receipts_;
   int64_t transportNumber_ = 0;
   std::map<int64_t, Sent> pictures_;  // By their packets' numbers.
-  webrtc::RateStatistics sound_{1000, webrtc::RateStatistics::kBpsScale}, picture_ = sound_;
+  webrtc::RateStatistics sound_{1000, webrtc::RateStatistics::kBpsScale}, picture_ = sound_, said_ = sound_;
   int words_ = 0;                            // Packets that have come since they were counted.
   uint16_t lastWord_ = 0, lastCounted_ = 0;  // Their numbers.
-  bool isShown_ = true, needsKeyFrame_ = false;
+  double lostElsewhere_ = 0;
+  bool isShown_ = true, needsKeyFrame_ = false, takesRepeats_ = true;
+  webrtc::DataRate room_ = webrtc::DataRate::Zero();  // For the picture.
+  int64_t still_ = 0;                                 // The first packet of the last still picture.
+  webrtc::Timestamp stillDue_ = simulation_.now();    // The next one.
 };
 
 }  // namespace wyltest

@@ -49,6 +49,9 @@ class SimulatedCall {
   /// Somebody else begins to watch, too.
   void join() { server_.askForKeyFrame(); }
 
+  /// Another one hears her, too, and loses so much of it.
+  void loseElsewhere(double share) { server_.loseElsewhere(share); }
+
   /// What Ben had of it since the last time.
   Impression takeImpression() { return ben_.takeImpression(simulation_.now()); }
   Caller& anna() { return anna_; }

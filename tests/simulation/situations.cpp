@@ -41,7 +41,7 @@ Impression impressionOf(const Situation& situation, Side side, unsigned seed) {
       good(simulation, {});
   SimulatedCall call(simulation, side, annas, bens, seed, situation.drift);
 
-  const auto& [bareCallers, callers, viewers, download] = situation.others;
+  const auto& [bareCallers, callers, viewers, download, lossElsewhere] = situation.others;
   std::vector<std::unique_ptr<SimulatedCall>> others;
   const auto join = [&](int count, Side othersSide, Links& from, Links& to) {
     for (; count > 0; --count) {
@@ -65,6 +65,7 @@ Impression impressionOf(const Situation& situation, Side side, unsigned seed) {
   if (situation.joins > 0ms) {
     simulation.every(webrtc::TimeDelta::Millis(situation.joins.count()), [&] { call.join(); });
   }
+  call.loseElsewhere(lossElsewhere);
   if (situation.fedKbps > 0) call.anna().feed(webrtc::DataRate::KilobitsPerSec(situation.fedKbps));
   run(situation.before);
   if (!situation.before.empty()) call.takeImpression();
@@ -112,6 +113,17 @@ const std::vector<Situation>& situations() {
       {"narrow-viewer", "1 Mbit/s at the viewer's end", {{kSettle, {}, kOneMegabit}}, {{30s, {}, kOneMegabit}}},
       {"narrow-voice", "120 kbit/s there", {{kSettle, {}, kOnlyVoice}}, {{30s, {}, kOnlyVoice}}},
       {"narrow-after", "good again after 500 kbit/s", {{kSettle, kNarrow}, {5s, kGood}}, {{10s, kGood}}},
+
+      {"repeats-voice",
+       "120 kbit/s, somebody else loses half",
+       {{kSettle, {}, kOnlyVoice}},
+       {{30s, {}, kOnlyVoice}},
+       {.lossElsewhere = 0.5}},
+      {"repeats-picture",
+       "the same with 300 kbit/s",
+       {{kSettle, {}, kThin}},
+       {{30s, {}, kThin}},
+       {.lossElsewhere = 0.5}},
 
       {"shared-bare", "2 Mbit/s with a bare engine", {{kSettle, kShared}}, {{30s, kShared}}, {.bareCallers = 1}},
       {"shared-same", "2 Mbit/s with somebody alike", {{kSettle, kShared}}, {{30s, kShared}}, {.callers = 1}},

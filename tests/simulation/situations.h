@@ -23,10 +23,11 @@ struct Situation {
 
   /// Who else is on Anna's link, or on Ben's, from the beginning on.
   struct Others {
-    int bareCallers = 0;    ///< They send to somebody with a good link.
-    int callers = 0;        ///< The same, of the side that is judged.
-    int viewers = 0;        ///< Ben's guests, each in a call with somebody who has a good link.
-    bool download = false;  ///< At Ben's end.
+    int bareCallers = 0;       ///< They send to somebody with a good link.
+    int callers = 0;           ///< The same, of the side that is judged.
+    int viewers = 0;           ///< Ben's guests, each in a call with somebody who has a good link.
+    bool download = false;     ///< At Ben's end.
+    double lossElsewhere = 0;  ///< Of Anna's words, on the way to somebody with a link of his own.
   } others = {};
   std::chrono::milliseconds joins{0};  ///< So often does somebody join who needs a key frame.
   int fedKbps = 0;                     ///< If this is more, Anna's pictures take that much, whatever the link carries.

@@ -41,6 +41,9 @@ class Delivery {
   /// unless the codec is one whose key frames nobody sees here: then the receiver asks for one.
   bool takes(const RtpPacket& packet, bool showsKeyFrames = true);
 
+  /// The receiver does not get this one, and is not to miss it.
+  void leaveOut(const RtpPacket& packet) { numbering_.leaveOut(packet.number()); }
+
   /// The same for all packets of a picture that takes so long to go out.
   void beginStill(const RtpPacket& first, std::chrono::milliseconds duration);
 

@@ -18,6 +18,9 @@ constexpr double kClearly = 1.25, kWanted = 3, kWantedToFollow = 1.5;
 /// Senders get so much of what there is. No picture is worth that voices wait behind it.
 constexpr double kForPictures = 0.85;
 
+/// Small packets take more of a link than of what is counted here, and repeats that fill it make all voices late.
+constexpr double kForRepeats = 1.5;
+
 }  // namespace
 
 std::vector<size_t> shareLink(webrtc::DataRate link, webrtc::DataRate sound,
@@ -62,7 +65,10 @@ LinkUse useLink(const Receipts& receipts, webrtc::DataRate sound, const std::vec
   }
   const webrtc::DataRate forPictures = receipts.rateOfMedia() * kForPictures;
   const webrtc::DataRate left = forPictures - std::min(taken, forPictures);
-  return {.sizes = std::move(sizes), .each = left / std::max(followers, 1), .wanted = wanted};
+  return {.sizes = std::move(sizes),
+          .each = left / std::max(followers, 1),
+          .wanted = wanted,
+          .takesRepeats = sound * kForRepeats < link};
 }
 
 }  // namespace wyltest

@@ -33,6 +33,15 @@ class Numbering {
     return number - shift_;
   }
 
+  /// The receiver does not get this one, and should not miss it: the next one gets its number. But not while one before
+  /// it may still come.
+  void leaveOut(uint16_t number) {
+    const int16_t step = number + shift_ - highest_.value_or(number);
+    if (step != 1) return;
+    --shift_;
+    known_ = -1;
+  }
+
   /// The next packet is the first of a stream that has nothing to do with the one so far.
   void beginAgain() { beginsAgain_ = highest_.has_value(); }
 

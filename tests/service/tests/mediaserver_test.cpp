@@ -148,6 +148,19 @@ TEST(StandInMediaTest, NumbersGoOnAfterALongPause) {
   EXPECT_EQ(numbering.toSender(7), std::nullopt);
 }
 
+TEST(StandInMediaTest, NobodyMissesWhatIsLeftOut) {
+  Numbering numbering;
+  EXPECT_EQ(numbering.toReceiver(65534), 65534);
+  numbering.leaveOut(65535);
+  EXPECT_EQ(numbering.toReceiver(0), 65535);
+  EXPECT_EQ(numbering.toReceiver(2), 1);
+  numbering.leaveOut(1);  // It is late, and its place was left free.
+  numbering.leaveOut(4);  // The one before it may still come.
+  EXPECT_EQ(numbering.toReceiver(3), 2);
+  EXPECT_EQ(numbering.toReceiver(5), 4);
+  EXPECT_EQ(numbering.toSender(4), 5);
+}
+
 TEST(StandInMediaTest, APictureThatDidNotFitComesBackWithAKeyFrame) {
   constexpr uint32_t kStream = 1000;
   const auto packet = [](const std::string& content) {
