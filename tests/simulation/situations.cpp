@@ -23,6 +23,7 @@ constexpr LinkQuality kNoisyNarrow{.delay = 25ms, .loss = 0.05, .kbps = 1000};
 constexpr LinkQuality kFar{.delay = 300ms, .loss = 0.02};
 constexpr LinkQuality kOvertaking{.delay = 25ms, .jitter = 60ms};
 constexpr LinkQuality kOneMegabit{.delay = 25ms, .kbps = 1000};
+constexpr LinkQuality kOnlySmall{.delay = 25ms, .kbps = 200};
 constexpr LinkQuality kOnlyVoice{.delay = 25ms, .kbps = 120};
 constexpr LinkQuality kHome{.delay = 25ms, .kbps = 1500};
 
@@ -111,6 +112,7 @@ const std::vector<Situation>& situations() {
       {"narrow-policer", "500 kbit/s without a queue", {{kSettle, kPoliced}}, {{30s, kPoliced}}},
       {"narrow-sudden", "the same when it begins", {{kSettle, kGood}}, {{15s, kPoliced}}},
       {"narrow-viewer", "1 Mbit/s at the viewer's end", {{kSettle, {}, kOneMegabit}}, {{30s, {}, kOneMegabit}}},
+      {"narrow-small", "200 kbit/s there", {{kSettle, {}, kOnlySmall}}, {{30s, {}, kOnlySmall}}},
       {"narrow-voice", "120 kbit/s there", {{kSettle, {}, kOnlyVoice}}, {{30s, {}, kOnlyVoice}}},
       {"narrow-after", "good again after 500 kbit/s", {{kSettle, kNarrow}, {5s, kGood}}, {{10s, kGood}}},
 
