@@ -92,22 +92,10 @@ Studio::~Studio() {
 }
 
 Painter::Painter(const std::string& userId, double width, double height)
-    : userId_(userId),
+    : Easel(width, height),
+      userId_(userId),
       room_(Strong<WYLRoom*>::adopt([[WYLRoom alloc] initWithNative:qelv::wyl::IRoom::obtain("studio", userId)])) {
   @autoreleasepool {
-    const NSRect frame = NSMakeRect(0, 0, width, height);
-    canvas_ = Strong<WYLCanvasView*>::adopt([[WYLCanvasView alloc] initWithFrame:frame]);
-    window_ = Strong<NSWindow*>::adopt([[NSWindow alloc] initWithContentRect:frame
-                                                                   styleMask:NSTitledWindowMask
-                                                                     backing:NSBackingStoreBuffered
-                                                                       defer:NO]);
-    [window_.get() setReleasedWhenClosed:NO];
-    [window_.get() setContentView:canvas_.get()];
-    canvas_.get().boardTool = [[[ToolView alloc] initWithFrame:NSMakeRect(15, 20, 208, 40)
-                                                    showInView:canvas_.get()
-                                                   isSelfBoard:YES] autorelease];
-    [window_.get() orderFront:nil];
-
     boards();  // Hears only what comes after it was made.
   }
   join();
@@ -125,7 +113,6 @@ void Painter::join() {
 
 Painter::~Painter() {
   @autoreleasepool {
-    [window_.get() close];
     [room_.get() destory];
   }
 }
@@ -134,61 +121,14 @@ void Painter::createBoard() {
   @autoreleasepool {
     WYLWhiteboardInfo* const board = plan([room_.get().userManager getSelfUserId]);
     EXPECT_EQ([boards() createBoard:board], 0);
-    [boards() attachView:canvas_.get() boardInfo:board];
+    [boards() attachView:canvas() boardInfo:board];
   }
 }
 
 void Painter::openBoard() {
   @autoreleasepool {
     EXPECT_TRUE(runUntil([&] { return [boards().publishedBoards count] > 0; }));
-    [boards() attachView:canvas_.get() boardInfo:[boards().publishedBoards lastObject]];
-  }
-}
-
-void Painter::choose(NSString* tool) {
-  @autoreleasepool {
-    canvas_.get().boardTool.selTitle = tool;
-    [canvas_.get().boardTool openTool];
-  }
-}
-
-NSPoint Painter::inWindow(NSPoint boardPoint) const {
-  WYLCanvasView* const canvas = canvas_.get();
-  const NSSize view = [canvas bounds].size;
-  const NSRect board = [canvas getRenderViewRect:kWidth hBoard:kHeight wView:int(view.width) hView:int(view.height)];
-  return [canvas convertPoint:NSMakePoint(NSMinX(board) + boardPoint.x / canvas.xScale,
-                                          NSMinY(board) + boardPoint.y / canvas.yScale)
-                       toView:nil];
-}
-
-void Painter::point(NSEventType type, NSPoint boardPoint) {
-  @autoreleasepool {
-    [window_.get() sendEvent:[NSEvent mouseEventWithType:type
-                                                location:inWindow(boardPoint)
-                                           modifierFlags:0
-                                               timestamp:0
-                                            windowNumber:[window_.get() windowNumber]
-                                                 context:nil
-                                             eventNumber:0
-                                              clickCount:1
-                                                pressure:1]];
-  }
-}
-
-void Painter::drag(const std::vector<NSPoint>& boardPoints) {
-  press(boardPoints.front());
-  for (const NSPoint& place : boardPoints) moveTo(place);
-  letGo(boardPoints.back());
-}
-
-std::string Painter::picture() const {
-  @autoreleasepool {
-    [window_.get() display];
-    [canvas_.get() lockFocus];
-    NSBitmapImageRep* const picture =
-        [[[NSBitmapImageRep alloc] initWithFocusedViewRect:[canvas_.get() bounds]] autorelease];
-    [canvas_.get() unlockFocus];
-    return std::string(reinterpret_cast<char*>([picture bitmapData]), [picture bytesPerPlane]);
+    [boards() attachView:canvas() boardInfo:[boards().publishedBoards lastObject]];
   }
 }
 
@@ -202,12 +142,12 @@ int Painter::differencesTo(const std::string& other) const {
 
 uint32_t Painter::colourAt(NSPoint boardPoint) const {
   @autoreleasepool {
-    [window_.get() displayIfNeeded];
-    const NSPoint place = [canvas_.get() convertPoint:inWindow(boardPoint) fromView:nil];
-    [canvas_.get() lockFocus];
+    [window() displayIfNeeded];
+    const NSPoint place = [canvas() convertPoint:inWindow(boardPoint) fromView:nil];
+    [canvas() lockFocus];
     const NSRect pixel = NSMakeRect(std::round(place.x), std::round(place.y), 1, 1);
     NSBitmapImageRep* const picture = [[[NSBitmapImageRep alloc] initWithFocusedViewRect:pixel] autorelease];
-    [canvas_.get() unlockFocus];
+    [canvas() unlockFocus];
     NSColor* const colour = colourOf(picture, NSZeroPoint);
     const auto part = [](CGFloat value) { return static_cast<uint32_t>(std::lround(255 * value)); };
     return part([colour redComponent]) << 16 | part([colour greenComponent]) << 8 | part([colour blueComponent]);
