@@ -14,6 +14,7 @@
 
 #include "tests/storm/steps.h"
 #include "tests/storm/story.h"
+#include "tests/storm/truth.h"
 #include "tests/storm/view.h"
 #include "wyl/devicemanager.h"
 #include "wyl/imannotationinternal.h"
@@ -34,9 +35,6 @@ inline std::string textOf(const std::string& field, const std::string& json) {
   return json.substr(start, json.find('"', start) - start);
 }
 inline std::string annotationIdOf(const std::string& json) { return textOf("annotation_id_", json); }
-
-/// Honest people need not agree on what others pretend.
-inline bool isHonest(const std::string& userId) { return userId.starts_with("user"); }
 
 /// The camera by which others know this one.
 inline std::string ownCameraOf(const std::string& userId) { return "the wall of " + userId; }
@@ -97,15 +95,6 @@ class Person final : private qelv::wyl::IRoom::IListener,
 
   // For promises. See personincalm.cpp.
 
-  /// By owner and device.
-  using Videos = std::set<std::pair<std::string, std::string>>;
-  /// What the room server knows.
-  struct Truth {
-    std::set<std::string> users;
-    std::set<std::string> speakers;  ///< Whose microphone is published.
-    Videos videos;                   ///< Published cameras and screens.
-  };
-
   /// These do something about it, and say what is still missing.
   std::string isInside();
   std::string isSeenAndHeard();
@@ -124,8 +113,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   std::string misses(const Truth& truth);
   /// Accepted calls that have no result yet.
   std::string awaits();
-  /// What is drawn on each whiteboard, in its order.
-  std::map<std::string, std::string> drawings();
+  Drawings drawings();
   /// Looks at everything that the others publish. `areAllReady` says who may not be showing it just now.
   void seeAll(const std::function<std::string()>& areAllReady);
   /// How this person sees somebody's microphone.

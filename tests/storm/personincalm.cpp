@@ -27,18 +27,6 @@ using qelv::wyl::VideoCodec;
 
 bool isPretender(const std::string& userId) { return !isHonest(userId); }
 
-std::string listOf(const std::set<std::string>& names) {
-  std::string list;
-  for (const std::string& name : names) list += " " + name;
-  return list;
-}
-
-std::string listOf(const Person::Videos& devices) {
-  std::string list;
-  for (const auto& [owner, device] : devices) list.append(" ").append(owner).append("/").append(device);
-  return list;
-}
-
 }  // namespace
 
 std::string Person::isInside() {
@@ -117,7 +105,8 @@ std::string Person::canDrawAlone() {
 void Person::seeAll(const std::function<std::string()>& areAllReady) {
   const auto see = [&](auto& module, const std::string& id, const auto& isWatched, const char* watch,
                        const char* lookAway) {
-    if (module.isSelfDevice(id) || !isHonest(module.getOwnerId(id))) return;
+    const std::string publisher = module.getOwnerId(id);
+    if (module.isSelfDevice(id) || !isHonest(publisher) || id == filmOf(publisher)) return;  // Damaged films end soon.
     View view;
     story_.hold("everybody sees what others show", 60s, [&] {
       if (const std::string missing = areAllReady(); !missing.empty()) return missing;
@@ -243,7 +232,7 @@ std::string Person::awaits() {
   return "";
 }
 
-Person::Videos Person::videos() {
+Videos Person::videos() {
   Videos found;
   std::vector<Camera> cameras;
   IMVideo::getVideo(room())->getPublishedCameras(cameras);
@@ -257,18 +246,16 @@ Person::Videos Person::videos() {
   return found;
 }
 
-std::map<std::string, std::string> Person::drawings() {
-  std::map<std::string, std::string> found;
+Drawings Person::drawings() {
+  Drawings found;
   std::vector<qelv::wyl::Whiteboard> boards;
   qelv::wyl::IMWhiteboard::getWhiteboard(room())->getBoardList(boards);
   for (const qelv::wyl::Whiteboard& board : boards) {
     if (!isHonest(board.ownerId)) continue;
     std::vector<std::string> drawn;
     IMAnnotationInternal::getAnnotationInternal(room())->getAnnotationList(board.boardId, drawn);
-    for (const std::string& json : drawn) {
-      const std::string drawer = textOf("user_id_", json);
-      if (isHonest(drawer)) found[board.boardId] += " " + drawer + "'s " + annotationIdOf(json);
-    }
+    std::erase_if(drawn, [](const std::string& json) { return !isHonest(textOf("user_id_", json)); });
+    for (const std::string& json : drawn) found[board.boardId].push_back(annotationIdOf(json));
   }
   return found;
 }

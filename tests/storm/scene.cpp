@@ -28,16 +28,6 @@ bool isHostile(const Step& step) { return step.who == Hostile::kName; }
 bool isRest(const Step& step) { return step.what == "rest"; }
 bool pullsStrings(const Step& step) { return step.what.ends_with("AnothersMicrophone"); }
 
-/// On the first board that differs. Empty when none does.
-std::string difference(std::map<std::string, std::string> seen, std::map<std::string, std::string> expected) {
-  std::map<std::string, std::string> boards = seen;
-  boards.merge(std::map(expected));
-  for (const auto& [board, drawings] : boards) {
-    if (seen[board] != expected[board]) return seen[board] + " on " + board + ", not " + expected[board];
-  }
-  return "";
-}
-
 }  // namespace
 
 Steps stepsOf(uint64_t seed) {
@@ -48,6 +38,8 @@ Steps stepsOf(uint64_t seed) {
     plan(nameOf(i), kPersonIdeas, /*longestPause=*/40ms, end, dice, steps);
     plan(nameOf(i) + ".callback", kPersonIdeas, /*longestPause=*/200ms, end, dice, steps);
   }
+  plan(Artist::kName, kArtistIdeas, /*longestPause=*/100ms, end, dice, steps);
+  plan(Artist::kCallback, kArtistIdeas, /*longestPause=*/500ms, end, dice, steps);
   plan("service", kTroubles, /*longestPause=*/5s, end, dice, steps);
   plan("machine", kMishaps, /*longestPause=*/10s, end, dice, steps);
   plan(Hostile::kName, kHostileIdeas, /*longestPause=*/100ms, end, dice, steps);
@@ -74,6 +66,8 @@ Scene::Scene(const Steps& steps, Story& story) : steps_(steps), story_(story), s
     players_[nameOf(i)] = [&person](const Step& step) { person.act(step); };
     players_[nameOf(i) + ".callback"] = [&person](const Step& step) { person.actInCallback(step); };
   }
+  players_[Artist::kName] = [this](const Step& step) { artist_.act(step); };
+  players_[Artist::kCallback] = [this](const Step& step) { artist_.actInCallback(step); };
   players_["oddity"] = [](const Step&) {};  // The service is so already.
   players_["service"] = [this](const Step& step) { suffer(service_, kTroubles, step); };
   players_["machine"] = [this](const Step& step) { suffer(service_, kMishaps, step); };
@@ -129,6 +123,7 @@ void Scene::rest() {
   recover(service_);
   hostile_.leave();  // What he pretends to show may hide what somebody else does, as long as he is there.
   for (const auto& person : people_) person->calmDown();
+  story_.hold("a canvas shows what a new one does", 30s, [&] { return artist_.isPainted(); });
   // At the same time: on a crowded machine, connections get lost in the calm, too.
   const auto all = [&](const auto& how) {
     std::string missing;
@@ -140,6 +135,7 @@ void Scene::rest() {
   };
   const auto isReady = [](Person& person) { return person.isSeenAndHeard(); };
   const auto settle = [&] {
+    story_.hold("the artist gets back into the room", 60s, [&] { return artist_.isReady(); });
     hold("everybody gets back into the room", 60s, [](Person& person) { return person.isInside(); });
     hold("everybody can show something", 60s, isReady);
   };
@@ -151,13 +147,15 @@ void Scene::rest() {
   service_.room().comeBack();
   settle();
   hold("everybody knows who is there and what he shows", 30s, [&](Person& person) { return person.misses(truth()); });
+  story_.hold("the artist knows who is there and what he shows", 30s, [&] { return artist_.misses(truth()); });
   hold("every accepted call has one result", 30s, [](Person& person) { return person.awaits(); });
   // Who starts anew forgets what he has drawn, and so does a service that has lost its memory.
   if (std::ranges::none_of(steps_, isLossOfMemory)) {
     hold("everybody sees the same drawings", 30s, [&](Person& person) {
-      const std::string other = difference(person.drawings(), people_.front()->drawings());
-      return other.empty() ? "" : person.userId() + " sees others: " + other;
+      const std::string seen = listOf(person.drawings()), others = listOf(people_.front()->drawings());
+      return seen == others ? "" : person.userId() + " sees" + seen + ", not" + others;
     });
+    story_.hold("the artist sees the same drawings", 30s, [&] { return artist_.misses(people_.front()->drawings()); });
   }
   for (const auto& speaker : people_) {
     hold("everybody sees a microphone as its owner does", 30s, [&](Person& person) {
@@ -183,9 +181,9 @@ std::map<std::string, std::string> Scene::views() {
   return views;
 }
 
-Person::Truth Scene::truth() {
+Truth Scene::truth() {
   Room& room = service_.room("lobby");
-  Person::Truth truth;
+  Truth truth;
   std::map<int, std::string> userIds;
   for (const auto& [userId, user] : room.users()) {
     if (!isHonest(userId)) continue;

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "tests/service/standinservice.h"
+#include "tests/storm/artist.h"
 #include "tests/storm/hostile.h"
 #include "tests/storm/person.h"
 #include "tests/storm/steps.h"
@@ -39,7 +40,7 @@ class Scene {
   void rest();
   /// Everybody's.
   std::map<std::string, std::string> views();
-  Person::Truth truth();
+  Truth truth();
 
   const Steps steps_;
   Story& story_;
@@ -47,6 +48,7 @@ class Scene {
   Hostile hostile_{service_};
   Login login_;
   std::vector<std::unique_ptr<Person>> people_;
+  Artist artist_{service_.url(), story_};
   std::map<std::string, std::function<void(const Step& step)>> players_;  // By name.
 };
 

@@ -9,7 +9,8 @@
 // has a new idea.
 //
 // To add something that people do: a function in ideas.cpp, and its row in the table there. The same for somebody
-// hostile in hostile.cpp, for the service in troubles.cpp, and for this machine in machine.cpp. `stepsOf` says who does
+// hostile in hostile.cpp, for the service in troubles.cpp, and for this machine in machine.cpp; for who uses the
+// Objective-C API, a row in artist.mm, which does it, and one in artist.cpp with its chance. `stepsOf` says who does
 // how much, and `Scene::rest` what must hold. `STORM_STORY=1 storm --play FILE` tells all as it happens.
 
 #include <getopt.h>
