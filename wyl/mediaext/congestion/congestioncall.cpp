@@ -20,6 +20,9 @@
 namespace rtcimp {
 namespace {
 
+/// The media engine makes no other one sooner. Without it, nothing would take the place of what is not sent again.
+constexpr int64_t kBetweenKeyFramesMs = 300;
+
 /// What the inner call needs and does not own.
 struct CongestionControl {
   std::atomic<const webrtc::RtpTransportControllerSendInterface*> transport{nullptr};  ///< There before any controller.
@@ -85,7 +88,8 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
  private:
   DeliveryStatus DeliverPacket(webrtc::MediaType media, rtc::CopyOnWriteBuffer packet, int64_t timeUs) override {
     if (!webrtc::IsRtcpPacket(packet)) return inner().Receiver()->DeliverPacket(media, std::move(packet), timeUs);
-    if (news.hasNarrowed.exchange(false)) beginAnew(media, timeUs);
+    const bool mayBeginAnew = rtc::TimeMillis() - begunAnewMs_ >= kBetweenKeyFramesMs;
+    if (mayBeginAnew && news.hasNarrowed.exchange(false)) beginAnew(media, timeUs);
     packet = requestFilter_.filter(
         arrivalFilter_.filter(packet),
         {.nowMs = rtc::TimeMillis(), .roundTripMs = news.roundTripMs, .overtakenMs = news.overtakenMs});
@@ -94,6 +98,7 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
 
   /// A key frame takes the place of all that was sent before.
   void beginAnew(webrtc::MediaType media, int64_t timeUs) {
+    begunAnewMs_ = rtc::TimeMillis();
     webrtc::MutexLock lock(&videosLock_);
     for (const auto& [stream, video] : videos_) {
       for (const auto& [ssrc, number] : video->last()) {
@@ -108,8 +113,9 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
 
   webrtc::Mutex videosLock_;
   std::map<webrtc::VideoSendStream*, std::unique_ptr<SentVideo>> videos_ RTC_GUARDED_BY(videosLock_);
-  RequestFilter requestFilter_;  ///< These two are for the network thread.
+  RequestFilter requestFilter_;  ///< These three are for the network thread.
   ArrivalFilter arrivalFilter_;
+  int64_t begunAnewMs_ = -kBetweenKeyFramesMs;
 };
 
 }  // namespace
