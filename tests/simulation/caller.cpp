@@ -21,8 +21,12 @@ constexpr DataSize kLargest = DataSize::Bytes(1200);
 constexpr DataRate kVoice = DataRate::KilobitsPerSec(40);
 constexpr DataRate kLeast = DataRate::KilobitsPerSec(30), kMost = DataRate::KilobitsPerSec(2500);
 
-/// Of a key frame, in usual pictures.
-constexpr double kKeyFrame = 5;
+/// Of a key frame, in usual pictures and in bytes.
+constexpr double kKeyFrame = 5, kLeastKeyFrame = 6000;
+constexpr TimeDelta kBetweenKeyFrames = TimeDelta::Millis(300);
+
+/// Encoders put out less than they may, and their packets have headers.
+constexpr double kOfRate = 0.75;
 
 /// Each participant has a process of his own, where only his encoder counts.
 const int kOnlyEncoder = 0;
@@ -74,12 +78,16 @@ void Caller::begin(Way& way) {
   });
 }
 
+void Caller::sendKeyFrame() { needsKeyFrame_ |= mayMakeKeyFrame(); }
+
+bool Caller::mayMakeKeyFrame() const { return simulation_.now() - keyFrameAt_ >= kBetweenKeyFrames; }
+
 void Caller::speak() {
   if (const auto packet = mouth_.speak(simulation_.now())) send(*packet);
 }
 
 void Caller::takePicture() {
-  if (news_.hasNarrowed.exchange(false)) {  // A key frame takes the place of what was lost.
+  if (mayMakeKeyFrame() && news_.hasNarrowed.exchange(false)) {  // One takes the place of what was lost.
     abandoned_ = nextNumber_ - 1;
     needsKeyFrame_ = true;
   }
@@ -90,12 +98,14 @@ void Caller::takePicture() {
 
   const double usual = (encoded_ * kPicture).bytes<double>();
   const double detail = std::exp(std::normal_distribution<>(0, 0.2)(chance_));
-  const double size = usual * (needsKeyFrame_ ? kKeyFrame : std::max(0.3, detail - 0.1 * tooMuch_ / usual));
+  const double size = needsKeyFrame_ ? std::max(usual * kKeyFrame, kLeastKeyFrame)
+                                     : usual * std::max(0.3, detail - 0.1 * tooMuch_ / usual);
   tooMuch_ = std::max(0., tooMuch_ + size - usual);
   Packet packet = {.kind = Packet::picture, .made = simulation_.now(), .first = nextNumber_};
   packet.parts = static_cast<int>(size / kLargest.bytes<double>()) + 1;
   packet.size = DataSize::Bytes(static_cast<int64_t>(size) / packet.parts);
   packet.isKeyFrame = std::exchange(needsKeyFrame_, false);
+  if (packet.isKeyFrame) keyFrameAt_ = packet.made;
   nextNumber_ += packet.parts;
   for (; packet.part < packet.parts; ++packet.part) queue_.push_back(packet);
   protect(packet);
@@ -111,7 +121,7 @@ DataRate Caller::rateOfPictures() {
   const DataRate rate = target_ - std::min(target_, kVoice);
   const auto loss = static_cast<uint8_t>(side_ == Side::kit ? 255 * loss_ : 0);
   const uint32_t left = repairs_.UpdateFecRates(static_cast<uint32_t>(rate.bps()), 30, loss, {}, roundTrip_.ms());
-  return std::clamp(DataRate::BitsPerSec(left), kLeast, kMost);
+  return std::clamp(DataRate::BitsPerSec(left) * kOfRate, kLeast, kMost);
 }
 
 void Caller::protect(const Packet& picture) {

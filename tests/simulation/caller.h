@@ -30,7 +30,7 @@ class Caller final : public Way::NearEnd {
   /// To be called once, with where everything goes.
   void begin(Way& way);
   /// The other end of the call needs one.
-  void sendKeyFrame() { needsKeyFrame_ = true; }
+  void sendKeyFrame();
   /// The other end says how many of her words got lost of late, on the way to whoever gets the fewest.
   void hearOfLostWords(double share);
   /// The other end wants no more.
@@ -43,6 +43,7 @@ class Caller final : public Way::NearEnd {
   void onReport(const Way::Report& report) override;
   void onMissing(const std::vector<int64_t>& pictureNumbers) override;
 
+  bool mayMakeKeyFrame() const;
   void speak();
   void takePicture();
   webrtc::DataRate rateOfPictures();
@@ -78,6 +79,7 @@ class Caller final : public Way::NearEnd {
   std::optional<webrtc::DataRate> fed_;
   double tooMuch_ = 0;  // In bytes, by key frames.
   bool needsKeyFrame_ = true;
+  webrtc::Timestamp keyFrameAt_ = webrtc::Timestamp::MinusInfinity();
   int64_t nextNumber_ = 1;  // Of pictures' packets.
 
   std::deque<Packet> queue_;  // Before the pacer.
@@ -88,7 +90,7 @@ class Caller final : public Way::NearEnd {
   std::map<int64_t, Sent> pictures_;                // By their packets' numbers.
   int64_t abandoned_ = 0;                           // The last of those that are not sent again.
   double media_ = 1, repeated_ = 0;                 // Bytes of late.
-  webrtc::RateLimiter mayRepeat_{webrtc::Clock::GetRealTimeClock(), /*max_window_ms=*/1000};  // As in the engine.
+  webrtc::RateLimiter mayRepeat_{webrtc::Clock::GetRealTimeClock(), /*max_window_ms=*/500};  // As in the engine.
   webrtc::TransportLossReport losses_;
   webrtc::TimeDelta latestRoundTrip_ = webrtc::TimeDelta::Zero();
 };

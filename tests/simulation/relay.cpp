@@ -40,8 +40,9 @@ void Relay::handOn(const Packet& packet) {
     if (!isRepeat || takesRepeats_) send(packet);
     return;
   }
-  if (packet.isKeyFrame) needsKeyFrame_ = false;
+  if (packet.isKeyFrame) needsKeyFrame_ = isUndecodable_ = false;
   if (!isShown_) return showStill(packet);
+  if (isUndecodable_) askForKeyFrame();
   if (needsKeyFrame_) return;
   pictures_[packet.number()] = {packet, simulation_.now()};
   pictures_.erase(pictures_.begin(), pictures_.lower_bound(packet.number() - 1000));
@@ -68,6 +69,9 @@ void Relay::showStill(const Packet& packet) {
 }
 
 void Relay::askForKeyFrame() {
+  isUndecodable_ = true;
+  if (simulation_.now() - askedAt_ < TimeDelta::Millis(100)) return;
+  askedAt_ = simulation_.now();
   toSender_.carry(kRequest, [this] { sender_.sendKeyFrame(); });
 }
 

@@ -53,6 +53,8 @@ class Relay final : public Way::NearEnd {
   webrtc::DataRate room_ = webrtc::DataRate::Zero();  // For the picture.
   int64_t still_ = 0;                                 // The first packet of the last still picture.
   webrtc::Timestamp stillDue_ = simulation_.now();    // The next one.
+  bool isUndecodable_ = false;                        // As the viewer says. He is heard until a key frame comes.
+  webrtc::Timestamp askedAt_ = webrtc::Timestamp::MinusInfinity();
 };
 
 }  // namespace wyltest

@@ -57,11 +57,13 @@ class Way {
     arrivals_.emplace(transportNumber, webrtc::Timestamp::Millis((time * (1 + drift_)).ms()));  // Nobody tells more.
     unreported_ = std::min(unreported_, transportNumber);
     if (packet.kind == Packet::voice) arrive_(packet);
+    hasParity_ |= packet.kind == Packet::parity;
     if (packet.kind == Packet::voice || packet.kind == Packet::padding) return;
     constexpr int kRemembered = 2000;
     pictures_.erase(pictures_.begin(), pictures_.lower_bound(packet.first - kRemembered));
     Picture& picture = pictures_[packet.first];
-    if (!picture.arrived.insert(packet.part).second) return;
+    const bool isWhole = std::ssize(picture.arrived) >= packet.parts;
+    if (isWhole || !picture.arrived.insert(packet.part).second) return;
     picture.any = packet;
     miss(packet.first + std::min(packet.part, packet.parts - 1));
     if (packet.kind == Packet::picture) handOn(packet);
@@ -98,7 +100,10 @@ class Way {
     std::vector<int64_t> numbers;
     std::erase_if(missing_, [&](const auto& entry) { return simulation_.now() - entry.second > kOfUse; });
     for (const auto& [number, since] : missing_) numbers.push_back(number);
-    if (!numbers.empty()) back_.carry(webrtc::DataSize::Bytes(60), [=, this] { nearEnd_.onMissing(numbers); });
+    if (numbers.empty()) return;
+    for (int times = hasParity_ ? 2 : 1; times > 0; --times) {
+      back_.carry(webrtc::DataSize::Bytes(60), [=, this] { nearEnd_.onMissing(numbers); });
+    }
   }
 
   Simulation& simulation_;
@@ -111,6 +116,7 @@ class Way {
   std::map<int64_t, Picture> pictures_;  // By the number of the first packet.
   int64_t highest_ = 0;                  // Of pictures' packets, as in `missing_`.
   std::map<int64_t, webrtc::Timestamp> missing_;
+  bool hasParity_ = false;  // Then packets get lost, also those that ask for others.
 };
 
 }  // namespace wyltest

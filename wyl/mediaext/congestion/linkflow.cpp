@@ -17,8 +17,9 @@ constexpr TimeDelta kRemembered = TimeDelta::Millis(350);
 /// Shorter waits are no queue, and longer ones a full one.
 constexpr TimeDelta kQueue = TimeDelta::Millis(30), kFullQueue = TimeDelta::Millis(100);
 
-/// Rates are told of so long a time: some pictures.
+/// Rates are told of so long a time, some pictures, and of so many packets: of a few, noise may take all.
 constexpr TimeDelta kOfLate = TimeDelta::Millis(100);
+constexpr int kFewest = 20;
 
 /// So much longer than they are sent for do packets come out of a queue that gets too much by far.
 constexpr double kGrowth = 1.5;
@@ -108,7 +109,7 @@ LossTrial::Finding LinkFlow::judge() {
     judged_ = number;
     const Rates rates = ratesUntil(packet);
     // What was sent before it could be less tells best what comes out.
-    const bool isStillTooMuch = fate.sent - tooMuchAt_ < kOfLate && rates.sent >= sent_ * 0.5;
+    const bool isStillTooMuch = fate.sent - tooMuchAt_ < kOfLate && rates.sent >= sent_ * 0.8;
     if (losses_.isRunning() && isStillTooMuch) output_ = std::min(output_, capacity_ = rates.output);
     const bool isLess = losses_.isRunning() && rates.sent < output_;
     const auto finding = losses_.onPacket(!fate.received.IsFinite(), isLess, fate.sent);
@@ -125,12 +126,15 @@ LossTrial::Finding LinkFlow::judge() {
 LinkFlow::Rates LinkFlow::ratesUntil(std::map<int64_t, Packet>::const_iterator last) const {
   const Timestamp end = last->second.sent;
   DataSize sent = DataSize::Zero(), output = DataSize::Zero();
-  for (auto packet = std::make_reverse_iterator(std::next(last)); packet != packets_.rend(); ++packet) {
-    if (end - packet->second.sent >= kOfLate) break;
-    sent += packet->second.size;
-    if (packet->second.received.IsFinite()) output += packet->second.size;
+  int known = 0;
+  auto before = last;
+  for (; before != packets_.begin() && (known < kFewest || end - before->second.sent < kOfLate); --before, ++known) {
+    sent += before->second.size;
+    if (before->second.received.IsFinite()) output += before->second.size;
   }
-  return {sent / kOfLate, output / kOfLate};
+  const double all = static_cast<double>(last->first - before->first) / std::max(known, 1);  // Reports get lost, too.
+  const TimeDelta time = std::max(end - before->second.sent, kOfLate);
+  return {sent * all / time, output * all / time};
 }
 
 bool LinkFlow::isFull() const { return wait_ > kFullQueue; }

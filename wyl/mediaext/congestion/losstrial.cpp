@@ -48,7 +48,7 @@ LossTrial::Finding LossTrial::watch(bool isLost, webrtc::Timestamp sent) {
   if (evidence_ == 0) recent_ = lostOfRecent_ = {};
   isOverrun_ = lostSinceTrial_.value > kMostNoise && lostSinceTrial_.packets >= kFewPackets;
   if (evidence_ < kProofOfMore && !isOverrun_) return Finding::none;
-  suspect_ = std::clamp(kSurely * recent_.value, 2 * usual, 0.9);
+  suspect_ = std::min(std::max(kSurely * recent_.value, 2 * usual), 0.9);
   isRunning_ = true;
   begun_ = sent;
   evidence_ = 0;
