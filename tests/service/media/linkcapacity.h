@@ -3,12 +3,13 @@
 
 #include "api/transport/network_types.h"
 #include "rtc_base/rate_statistics.h"
+#include "tests/service/media/othersqueue.h"
 
 namespace wyltest {
 
 /// What a way carries, to choose by it what is sent there. Congestion control says little where little is sent, and
 /// gives way to each key frame. That is right for an encoder, which follows it at once. This only falls when the way is
-/// full: what comes out then is what it carries.
+/// full: what comes out then is what it carries, or more where others have filled it.
 class LinkCapacity {
  public:
   /// So much could be sent, according to the congestion control.
@@ -32,6 +33,7 @@ class LinkCapacity {
   webrtc::Timestamp sentAt_ = webrtc::Timestamp::MinusInfinity();      // The last packet that was reported.
   webrtc::Timestamp hadNoQueue_ = webrtc::Timestamp::PlusInfinity(), wasFull_ = webrtc::Timestamp::MinusInfinity();
   bool isFull_ = false;
+  OthersQueue others_;
 };
 
 }  // namespace wyltest

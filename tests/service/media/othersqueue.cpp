@@ -1,0 +1,74 @@
+#include "tests/service/media/othersqueue.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace wyltest {
+namespace {
+
+using webrtc::TimeDelta;
+
+constexpr TimeDelta kPeriod = TimeDelta::Seconds(4);
+/// Others make pauses, too.
+constexpr TimeDelta kOfLate = TimeDelta::Seconds(20);
+/// For who has taken his own queue for that of others: voices have suffered.
+constexpr TimeDelta kDoubt = TimeDelta::Seconds(120);
+
+/// So long do packets wait in a queue, and so many of them in one that is there all the time.
+constexpr TimeDelta kQueue = TimeDelta::Millis(50);
+constexpr double kMost = 0.95;
+
+/// What comes out, beside what is sent: more of a queue of one's own that gets shorter, and less of one that is full.
+constexpr double kLeast = 0.95, kMore = 1.02;
+/// Once more is sent, no queue of others lets out so little.
+constexpr double kTooLittle = 0.8;
+
+/// Slower ways are full of little.
+constexpr webrtc::DataRate kFast = webrtc::DataRate::KilobitsPerSec(400);
+
+/// The clocks of both ends run apart: so much in a period, at most.
+constexpr TimeDelta kDrift = TimeDelta::Millis(2);
+/// No queue is as long. The client's clock has begun anew.
+constexpr TimeDelta kOtherClock = TimeDelta::Seconds(10);
+
+}  // namespace
+
+void OthersQueue::onReport(const webrtc::TransportPacketsFeedback& report) {
+  speed_.onFeedback(report.packet_feedbacks);
+  for (const webrtc::PacketResult& packet : report.packet_feedbacks) {
+    const webrtc::SentPacket& sent = packet.sent_packet;
+    if (sent.send_time <= sent_) continue;  // Reported once more.
+    sent_ = sent.send_time;
+    period_.in += sent.size;
+    if (!packet.IsReceived()) continue;
+    const TimeDelta way = packet.receive_time - sent.send_time;
+    if (std::max(way - shortestWay_, shortestWay_ - way) > kOtherClock) shortestWay_ = way;
+    shortestWay_ = std::min(way, shortestWay_);
+    period_.received = packet.receive_time;
+    if (!period_.firstSent.IsFinite()) {
+      period_ = {.firstSent = sent.send_time, .firstReceived = packet.receive_time, .received = packet.receive_time};
+      continue;
+    }
+    period_.out += sent.size;
+    ++period_.arrived;
+    if (way - shortestWay_ >= kQueue) ++period_.queued;
+  }
+  if (period_.firstSent.IsFinite() && sent_ - period_.firstSent > kPeriod) judge();
+}
+
+bool OthersQueue::isThere() const { return sent_ - seenAt_ < kOfLate; }
+
+void OthersQueue::judge() {
+  const Period period = std::exchange(period_, {});
+  shortestWay_ += kDrift;
+  const double faster = (sent_ - period.firstSent) / (period.received - period.firstReceived);
+  const double output = period.out / period.in * faster;
+  if (isThere() && output < kTooLittle) {
+    seenAt_ = webrtc::Timestamp::MinusInfinity();
+    wasWrongAt_ = sent_;
+  }
+  if (sent_ - wasWrongAt_ < kDoubt || speed_.value() < kFast) return;
+  if (period.queued > period.arrived * kMost && output > kLeast && output < kMore) seenAt_ = sent_;
+}
+
+}  // namespace wyltest
