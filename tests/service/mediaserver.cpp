@@ -32,16 +32,9 @@ LinkQuality withOtherSeed(LinkQuality quality, unsigned number) {
   return quality;
 }
 
-/// A second picture, which is huge, and the index that says where it begins.
-std::string behindVp9(uint32_t firstSize) {
-  using namespace std::string_literals;
-  const std::string huge = "\x82\x49\x83\x42\x23\xFF\xF3\xFF\xF0\0\0\0\0\0\0\0"s;
-  std::string index = "\xD9";
-  for (const uint32_t length : {firstSize, static_cast<uint32_t>(huge.size())}) {
-    for (int shift = 0; shift < 32; shift += 8) index += static_cast<char>(length >> shift);
-  }
-  return huge + index + "\xD9";
-}
+constexpr int kVp9 = 98;
+/// Its decoder goes on with what stands behind a picture: the beginning of a huge one.
+constexpr std::string_view kHugeVp9("\x82\x49\x83\x42\x23\xFF\xF3\xFF\xF0\0\0\0\0\0\0\0", 16);
 
 }  // namespace
 
@@ -317,11 +310,10 @@ void MediaServer::onRtp(MediaClient& sender, const RtpPacket& packet) {
 RtpPacket MediaServer::spoilt(const RtpPacket& picture) {
   std::string bytes = picture.bytes();
   const size_t size = bytes.find("\x9D\x01\x2A");  // Follows this in key frames of VP8.
-  const size_t vp9 = bytes.find("\x82\x49\x83\x42");
   if (size != std::string::npos && size + 7 <= bytes.size() && chance_() % 2 == 0) {
     bytes.replace(size + 3, 4, "\xFF\x3F\xFF\x3F");
-  } else if (vp9 != std::string::npos && picture.endsPicture() && chance_() % 2 == 0) {
-    bytes += behindVp9(bytes.size() - vp9);
+  } else if (picture.type() == kVp9 && picture.endsPicture() && chance_() % 2 == 0) {
+    bytes += kHugeVp9;
   } else if (const size_t length = picture.payload().size()) {
     bytes[bytes.size() - 1 - chance_() % length] ^= static_cast<char>(chance_());
   }

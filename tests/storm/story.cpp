@@ -1,5 +1,6 @@
 #include "tests/storm/story.h"
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -20,8 +21,8 @@ constexpr milliseconds kWatchInterval{50};
 /// No call of the kit may take longer, on a machine that has time.
 constexpr milliseconds kLongestCall{1000};
 
-/// Far above what is usual, and the 512 MB that one participant may let wait for a slow application.
-constexpr long kMostMegabytes = 2500;
+/// Far above what is usual, and the 512 MB that one participant may let wait for each slow application.
+constexpr long kMostMegabytes = 2000;
 
 constexpr std::chrono::minutes kLongestStorm{15}, kLongestTrial{2};
 
@@ -36,11 +37,17 @@ milliseconds waited() {
   return std::chrono::duration_cast<milliseconds>(std::chrono::nanoseconds(sum));
 }
 
-/// What this process has had at most. (What the address sanitizer counts is gigabytes too much while a thread ends.)
+/// What this process has allocated, used or not. What the address sanitizer counts is gigabytes too much while a thread
+/// ends: with it, what was used at most.
 long megabytes() {
+#if __has_feature(address_sanitizer)
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
   return usage.ru_maxrss >> 10;
+#else
+  const struct mallinfo2 heap = mallinfo2();
+  return static_cast<long>((heap.uordblks + heap.hblkhd) >> 20);
+#endif
 }
 
 }  // namespace
