@@ -312,11 +312,12 @@ void Room::introduceTo(ClientSession& newcomer) const {
   for (const auto& [nodeId, user] : users_) users.add(user.info, &room_pdu::UserInfoMsg::add_user);
   users.sendRest();
 
-  if (!publications_.all().empty()) {
+  if (std::vector<room_pdu::RoomResourceInfo> all = publications_.all(); !all.empty()) {
+    if (settings_.isGullible) std::ranges::reverse(all);
     room_pdu::RoomResourceInfos list;
     list.set_room_id(id_);
     ListInParts published(newcomer, room_pdu::ROOM_RESOURCE_INFOS, list);
-    for (const auto& info : publications_.all()) published.add(info, &room_pdu::RoomResourceInfos::add_resource_infos);
+    for (const auto& info : all) published.add(info, &room_pdu::RoomResourceInfos::add_resource_infos);
     published.sendRest();
   }
 
@@ -408,7 +409,8 @@ void Room::onPublish(const User& sender, const room_pdu::Packet& pdu) {
   const auto request = bodyOf<room_pdu::PubRoomResourceMsg>(pdu);
   const room_pdu::RoomResourceInfo& info = request.info();
   const bool isOwn = info.owner_id() == sender.info.node_id();
-  const int result = mediaRefusal_ ? mediaRefusal_ : isOwn && !publications_.isTaken(info) ? 0 : kInvalidRequest;
+  const bool isBelieved = isOwn && (settings_.isGullible || !publications_.isTaken(info));
+  const int result = mediaRefusal_ ? mediaRefusal_ : isBelieved ? 0 : kInvalidRequest;
 
   room_pdu::PubRoomResourceMsgRep reply;
   reply.set_id(request.id());

@@ -2,10 +2,8 @@
 
 #include <google/protobuf/descriptor.pb.h>
 #include <google/protobuf/stubs/logging.h>
-#include <google/protobuf/text_format.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <fstream>
 #include <limits>
 #include <map>
@@ -116,19 +114,11 @@ room_pdu::Packet Forger::invented(Topic topic, Dice& dice) {
   return pdu;
 }
 
-room_pdu::Packet Forger::written(room_pdu::RoomPduType type, const std::string& fields) {
-  room_pdu::Packet pdu;
-  pdu.set_type(type);
-  const auto body = bodyOf(pdu);
-  if (!google::protobuf::TextFormat::ParseFromString(fields, body.get())) std::abort();  // It says why.
-  pdu.set_body(body->SerializeAsString());
-  return pdu;
-}
-
-std::optional<room_pdu::Packet> Forger::claimedBy(int nodeId, const std::vector<int>& others, Dice& dice) {
+std::optional<room_pdu::Packet> Forger::claimedBy(int nodeId, const std::vector<int>& others, Dice& dice,
+                                                  std::optional<room_pdu::RoomPduType> type) {
   std::map<int, std::vector<room_pdu::Packet>> kinds;  // Each as likely as the others, however often it was heard.
   for (const room_pdu::Packet& pdu : heard_) {
-    if (topicOf(pdu) == Topic::others) kinds[pdu.type()].push_back(pdu);
+    if (topicOf(pdu) == Topic::others && pdu.type() == type.value_or(pdu.type())) kinds[pdu.type()].push_back(pdu);
   }
   if (kinds.empty()) return std::nullopt;
   room_pdu::Packet pdu = dice.oneOf(std::next(kinds.begin(), dice.below(static_cast<int>(kinds.size())))->second);

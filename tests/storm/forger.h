@@ -27,11 +27,10 @@ class Forger {
   /// About what is drawn on whiteboards and screens, or about all else.
   enum class Topic { drawings, others };
 
-  /// With these fields, in protobuf's text format.
-  room_pdu::Packet written(room_pdu::RoomPduType type, const std::string& fields);
-  /// Something that was heard, but for drawings, as if this node had said it of itself, and not one of the others.
-  /// Nothing when nothing was heard yet.
-  std::optional<room_pdu::Packet> claimedBy(int nodeId, const std::vector<int>& others, Dice& dice);
+  /// Something that was heard, of this type or any but drawings, as if this node had said it of itself, and not one of
+  /// the others. Nothing when nothing was heard yet.
+  std::optional<room_pdu::Packet> claimedBy(int nodeId, const std::vector<int>& others, Dice& dice,
+                                            std::optional<room_pdu::RoomPduType> type = std::nullopt);
   /// With anything in its fields, or something that was heard, with a field or two changed.
   room_pdu::Packet forged(Topic topic, Dice& dice);
 

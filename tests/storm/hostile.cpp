@@ -3,12 +3,17 @@
 #include <exception>
 #include <utility>
 
+#include "tests/service/pdu.h"
+#include "tests/support/deceptiveimages.h"
+
 namespace wyltest {
 namespace {
 
-/// The first bytes of a PNG file with 65,535 x 65,535 pixels.
-constexpr char kHugeImage[] =
-    "\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\0\xFF\xFF\0\0\xFF\xFF\x08\x06\0\0\0\xB6\x05\xD9\x50\0\0\0\0IDAT";
+std::vector<std::string> keep(const std::vector<std::string>& images, StandInService& service) {
+  std::vector<std::string> addresses;
+  for (const std::string& image : images) addresses.push_back(service.rest().keep("picture", image));
+  return addresses;
+}
 
 void lie(Hostile& self, Dice& dice) { self.say(self.forger().forged(Forger::Topic::others, dice), dice); }
 void scribble(Hostile& self, Dice& dice) { self.say(self.forger().forged(Forger::Topic::drawings, dice), dice); }
@@ -27,40 +32,51 @@ void repeat(Hostile& self, Dice& dice) {
 
 /// With each word comes who he is.
 void chatter(Hostile& self, Dice& dice) {
-  self.say(self.forger().written(
-               room_pdu::USER_INFO_MSG,
-               "user { role: attendee privileges: 0 status: online node_id: " + std::to_string(self.nodeId()) +
-                   " user_id: \"mallory\" user_name: \"" + std::string(60'000, 'm') + "\" }"),
-           dice);
-  room_pdu::Packet word = self.forger().written(room_pdu::PRIVATE_TEXT_MSG, "content: \"hi\"");
-  word.set_dst(self.anybody(dice));
-  for (int i = 0; i < 25'000; ++i) self.send(word);
+  room_pdu::UserInfoMsg himself;
+  himself.add_user()->set_node_id(self.nodeId());
+  himself.mutable_user(0)->set_user_name(std::string(60'000, 'm'));
+  self.say(makePdu(room_pdu::USER_INFO_MSG, himself), dice);
+  room_pdu::TextMsg word;
+  word.set_content("hi");
+  const room_pdu::Packet pdu = makePdu(room_pdu::PRIVATE_TEXT_MSG, word, /*src=*/0, self.anybody(dice));
+  for (int i = 0; i < 25'000; ++i) self.send(pdu);
+}
+
+/// On a whiteboard of his own.
+room_pdu::UpdateAnnotationMsg drawing(int operation, room_pdu::AnnotationType type) {
+  room_pdu::UpdateAnnotationMsg message;
+  message.set_opertype(operation);
+  message.set_objectid(Hostile::kName);
+  message.set_annotationtype(type);
+  message.set_annotationid("it");
+  message.set_operuserid(Hostile::kName);
+  return message;
+}
+
+void makeBoard(Hostile& self, Dice& dice, const std::string& image) {
+  room_pdu::UpdateBoardMsg message;
+  message.set_opertype(1);
+  message.set_operuserid(Hostile::kName);
+  message.set_boardid(Hostile::kName);
+  message.mutable_board()->set_owneruserid(Hostile::kName);
+  message.mutable_board()->set_width(800);
+  message.mutable_board()->set_height(600);
+  message.mutable_board()->set_bgimage(image);
+  self.say(makePdu(room_pdu::UPDATE_BOARD_MSG, message), dice);
 }
 
 void undoAndRedo(Hostile& self, Dice& dice) {
-  const auto written = [&](room_pdu::RoomPduType type, const std::string& text) {
-    return self.forger().written(type, R"(operNodeId: 0 operUserId: "mallory" )" + text);
-  };
-  self.say(written(room_pdu::UPDATE_BOARD_MSG, R"(operType: 1 boardId: "large" board {
-               objectId: "large" ownerNodeId: 0 ownerUserId: "mallory" width: 800 height: 600 })"),
-           dice);
-  std::string points;
-  for (int i = 0; i < 7000; ++i) points += "points { x: " + std::to_string(i % 800) + " y: 1 } ";
-  self.say(written(room_pdu::UPDATE_ANNOTATION_MSG,
-                   R"(operType: 1 objectId: "large" annotationType: 5 annotationId: "line" annMutlipt {
-                      objectBase { objectId: "large" annotationId: "line" ownerNodeId: 0 ownerUserId: "mallory"
-                        type: annotation_tool_polyline arrow: none lineWidth: 1 lineColor { a: 255 r: 0 g: 0 b: 0 }
-                        fillColor { a: 0 r: 0 g: 0 b: 0 } objectRect { left: 0 right: 0 top: 0 bottom: 0 } } )" +
-                       points + "}"),
-           dice);
-  const auto change = [&](room_pdu::AnnotationType type) {
-    const std::string number = std::to_string(static_cast<int>(type));
-    return written(room_pdu::UPDATE_ANNOTATION_MSG, R"(operType: 3 objectId: "large" annotationType: )" + number);
-  };
-  const auto undo = change(room_pdu::annotation_tool_undo), redo = change(room_pdu::annotation_tool_redo);
-  for (int i = 0; i < 1000; ++i) {
-    self.say(undo, dice);
-    self.say(redo, dice);
+  makeBoard(self, dice, "");
+  auto line = drawing(1, room_pdu::annotation_tool_polyline);
+  line.mutable_annmutlipt()->mutable_objectbase()->set_annotationid("it");
+  room_pdu::Point point;
+  point.set_x(800);
+  point.set_y(600);
+  for (int i = 0; i < 7000; ++i) *line.mutable_annmutlipt()->add_points() = point;
+  self.say(makePdu(room_pdu::UPDATE_ANNOTATION_MSG, line), dice);
+  for (int i = 0; i < 20'000; ++i) {  // Newcomers would have no time to read all that.
+    const auto type = i % 2 == 0 ? room_pdu::annotation_tool_undo : room_pdu::annotation_tool_redo;
+    self.tellPresent(makePdu(room_pdu::UPDATE_ANNOTATION_MSG, drawing(3, type)));
   }
 }
 
@@ -70,9 +86,26 @@ void onlyOnce(Hostile& self, Dice& dice) {
   if (!std::exchange(self.hasFlooded, true)) idea(self, dice);
 }
 
+/// Behind his whiteboard, and on it.
+void showImage(Hostile& self, Dice& dice) {
+  makeBoard(self, dice, dice.oneOf(self.images()));
+  auto image = drawing(1, room_pdu::annotation_tool_img);
+  image.mutable_img()->mutable_objectbase()->set_annotationid("it");
+  image.mutable_img()->mutable_im()->set_file_url(dice.oneOf(self.images()));
+  image.mutable_img()->mutable_im()->set_w(100);
+  image.mutable_img()->mutable_im()->set_h(100);
+  self.say(makePdu(room_pdu::UPDATE_ANNOTATION_MSG, image), dice);
+}
+
 /// What somebody else has said about himself and his devices, he says of himself.
 void claim(Hostile& self, Dice& dice) {
   if (const auto claim = self.forger().claimedBy(self.nodeId(), self.others(), dice)) self.say(*claim, dice);
+}
+
+/// The service may believe him, and tell newcomers.
+void publish(Hostile& self, Dice& dice) {
+  const auto claim = self.forger().claimedBy(self.nodeId(), self.others(), dice, room_pdu::PUB_ROOM_RESOURCE_MSG);
+  if (claim) self.ask(*claim);
 }
 
 void leave(Hostile& self, Dice&) { self.leave(); }
@@ -91,18 +124,20 @@ const Ideas<Hostile> kHostileIdeas = {
     {"lie", lie, 200},
     {"scribble", scribble, 100},
     {"claim", claim, 50},
+    {"publish", publish, 50},
     {"floodWithLies", flood<lie, 300>, 3},
     {"floodWithScribbles", flood<scribble, 300>, 3},
     {"repeat", repeat, 3},
     {"chatter", onlyOnce<chatter>, 6},
     {"undoAndRedo", onlyOnce<undoAndRedo>, 6},
+    {"showImage", showImage, 10},
     {"leave", leave, 5},
 };
 
 bool isScribble(const Step& step) { return step.what == "scribble" || step.what == "floodWithScribbles"; }
 
 Hostile::Hostile(StandInService& service)
-    : service_(service), forger_(service.rest().keep("picture.png", std::string(kHugeImage, sizeof(kHugeImage)))) {}
+    : service_(service), images_(keep(deceptiveImages(), service)), forger_(images_.front()) {}
 
 void Hostile::act(const Step& step) {
   try {
@@ -143,14 +178,18 @@ void Hostile::say(room_pdu::Packet pdu, Dice& dice) {
   send(std::move(pdu));
 }
 
-void Hostile::send(room_pdu::Packet pdu) {
+void Hostile::send(room_pdu::Packet pdu) { isKeptBack(pdu.type()) ? tellPresent(std::move(pdu)) : ask(std::move(pdu)); }
+
+void Hostile::ask(room_pdu::Packet pdu) {
   pdu.set_src(nodeId_);
   pdu.clear_priority();
-  if (isKeptBack(pdu.type())) {
-    service_.room("lobby").send(pdu);
-  } else {
-    client_->send(pdu);
-  }
+  client_->send(pdu);
+}
+
+void Hostile::tellPresent(room_pdu::Packet pdu) {
+  pdu.set_src(nodeId_);
+  pdu.clear_priority();
+  service_.room("lobby").send(pdu);
 }
 
 }  // namespace wyltest

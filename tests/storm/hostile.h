@@ -27,6 +27,12 @@ class Hostile {
   /// To anybody, if it is for one.
   void say(room_pdu::Packet pdu, Dice& dice);
   void send(room_pdu::Packet pdu);
+  /// The service does with it what it does with such messages.
+  void ask(room_pdu::Packet pdu);
+  /// To everybody, past the service, which would keep it back or tell newcomers, too.
+  void tellPresent(room_pdu::Packet pdu);
+  /// The addresses of files that are not what they seem.
+  const std::vector<std::string>& images() const { return images_; }
   int anybody(Dice& dice) const { return others_.empty() ? 0 : dice.oneOf(others_); }
   Forger& forger() { return forger_; }
   int nodeId() const { return nodeId_; }
@@ -39,6 +45,7 @@ class Hostile {
   void listen();
 
   StandInService& service_;
+  const std::vector<std::string> images_;
   Forger forger_;
   std::unique_ptr<RawSignalClient> client_;  // While he is in the room.
   int nodeId_ = 0;

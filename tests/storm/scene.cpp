@@ -139,15 +139,22 @@ void Scene::rest() {
     hold("everybody gets back into the room", 60s, [](Person& person) { return person.isInside(); });
     hold("everybody can show something", 60s, isReady);
   };
+  const auto agree = [&] {
+    hold("everybody knows who is there and what he shows", 30s, [&](Person& person) {
+      const std::string missing = isReady(person);
+      return missing.empty() ? person.misses(truth()) : missing;
+    });
+    story_.hold("the artist knows who is there and what he shows", 30s, [&] { return artist_.misses(truth()); });
+  };
   settle();
+  agree();  // Also before all join anew, which mends much.
   hold("a preview ends when its camera is published", 10s, [](Person& person) { return person.previews(); });
   hold("everybody can make a whiteboard", 30s, [](Person& person) { return person.hasBoard(); });
   service_.room().disappear();
   hold("everybody can draw while a lost connection returns", 30s, [](Person& person) { return person.canDrawAlone(); });
   service_.room().comeBack();
   settle();
-  hold("everybody knows who is there and what he shows", 30s, [&](Person& person) { return person.misses(truth()); });
-  story_.hold("the artist knows who is there and what he shows", 30s, [&] { return artist_.misses(truth()); });
+  agree();
   hold("every accepted call has one result", 30s, [](Person& person) { return person.awaits(); });
   // Who starts anew forgets what he has drawn, and so does a service that has lost its memory.
   if (std::ranges::none_of(steps_, isLossOfMemory)) {

@@ -43,7 +43,8 @@ long megabytes() {
 #if __has_feature(address_sanitizer)
   rusage usage{};
   getrusage(RUSAGE_SELF, &usage);
-  return usage.ru_maxrss >> 10;
+  constexpr long kForTheSanitizer = 500;
+  return (usage.ru_maxrss >> 10) - kForTheSanitizer;
 #else
   const struct mallinfo2 heap = mallinfo2();
   return static_cast<long>((heap.uordblks + heap.hblkhd) >> 20);

@@ -23,6 +23,7 @@ const Ideas<ServiceSettings> kOddities = {
      },
      1},
     {"isACluster", [](ServiceSettings& service, Dice&) { service.cluster = true; }, 1},
+    {"isGullible", [](ServiceSettings& service, Dice&) { service.isGullible = true; }, 1},
     {"isFarAway", [](ServiceSettings& service, Dice& dice) { service.signalLatency = dice.upTo(200); }, 1},
     {"isSlow", [](ServiceSettings& service, Dice& dice) { service.restLatency = dice.upTo(500); }, 1},
     {"knowsNoParity", [](ServiceSettings& service, Dice&) { service.parity = false; }, 1},
