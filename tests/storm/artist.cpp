@@ -48,7 +48,7 @@ void Artist::actInCallback(const Step& step) { ask("inCallback " + step.what + "
 
 std::string Artist::misses(const Truth& truth) {
   Truth others = truth;
-  std::erase_if(others.videos, [](const auto& video) { return video.first == kName; });
+  others.videos.erase(kName);
   const std::string is = listOf(others), seen = ask("sees");
   return seen == is ? "" : "there is " + is + ", and " + kName + " sees " + seen;
 }

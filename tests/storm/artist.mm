@@ -154,16 +154,16 @@ class Application {
     }
     if (told_ != present) seen.users.insert("(and was told of" + listOf(told_) + ")");
     for (WYLCamera* const camera in video().publishedCameras) {
-      addVideo(video().native->getOwnerId(toCpp(camera.id)), camera, seen);
+      addVideo(video().native->getOwnerId(toCpp(camera.id)), seen);
     }
     WYLScreen* const screens = [WYLScreen getScreen:room_];
     for (WYLVideoDevice* const screen in screens.publishedScreens) {
-      addVideo(screens.native->getOwnerId(toCpp(screen.id)), screen, seen);
+      addVideo(screens.native->getOwnerId(toCpp(screen.id)), seen);
     }
     return seen;
   }
-  static void addVideo(const std::string& owner, WYLVideoDevice* video, Truth& seen) {
-    if (isHonest(owner) && owner != kSelf) seen.videos.emplace(owner, toCpp(video.id));
+  static void addVideo(const std::string& owner, Truth& seen) {
+    if (isHonest(owner) && owner != kSelf) ++seen.videos[owner];
   }
 
   // What he draws

@@ -203,10 +203,7 @@ std::string Person::misses(const Truth& truth) {
     return "speaking are" + listOf(truth.speakers) + ", and " + userId() + " hears" + listOf(speakers);
   }
 
-  Videos published = truth.videos, known = videos();
-  // The room may know an own camera by the id of another one, from which it has taken over.
-  const auto isOwn = [this](const auto& video) { return video.first == userId(); };
-  if (std::erase_if(published, isOwn) != std::erase_if(known, isOwn) || known != published) {
+  if (videos() != truth.videos) {
     return "the videos are" + listOf(truth.videos) + ", and " + userId() + " sees" + listOf(videos());
   }
 
@@ -236,12 +233,10 @@ Videos Person::videos() {
   Videos found;
   std::vector<Camera> cameras;
   IMVideo::getVideo(room())->getPublishedCameras(cameras);
-  for (const Camera& camera : cameras) found.emplace(IMVideo::getVideo(room())->getOwnerId(camera.id), camera.id);
+  for (const Camera& camera : cameras) ++found[IMVideo::getVideo(room())->getOwnerId(camera.id)];
   std::vector<ScreenWindow> screens;
   IMScreen::getScreen(room())->getPublishedScreens(screens);
-  for (const ScreenWindow& screen : screens) {
-    found.emplace(IMScreen::getScreen(room())->getOwnerId(screen.id), screen.id);
-  }
+  for (const ScreenWindow& screen : screens) ++found[IMScreen::getScreen(room())->getOwnerId(screen.id)];
   std::erase_if(found, [](const auto& video) { return !isHonest(video.first); });
   return found;
 }

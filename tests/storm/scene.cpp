@@ -202,7 +202,7 @@ Truth Scene::truth() {
     if (published.stream().type() == room_pdu::audio) {
       truth.speakers.insert(userIds[published.owner_id()]);
     } else {
-      truth.videos.emplace(userIds[published.owner_id()], published.resource_id());
+      ++truth.videos[userIds[published.owner_id()]];
     }
   }
   return truth;

@@ -12,7 +12,9 @@ namespace wyltest {
 /// Honest people need not agree on what others pretend.
 inline bool isHonest(const std::string& userId) { return userId.starts_with("user"); }
 
-using Videos = std::set<std::pair<std::string, std::string>>;  ///< By owner and device.
+/// How many cameras and screens somebody publishes. One may go by different ids: where another one was known by it
+/// before, and where one's own has taken over from another.
+using Videos = std::map<std::string, int>;
 
 /// Which honest people are in a room, and what they publish.
 struct Truth {
@@ -30,9 +32,9 @@ inline std::string listOf(const std::set<std::string>& names) {
   return list;
 }
 
-inline std::string listOf(const Videos& devices) {
+inline std::string listOf(const Videos& videos) {
   std::string list;
-  for (const auto& [owner, device] : devices) list.append(" ").append(owner).append("/").append(device);
+  for (const auto& [owner, count] : videos) list += " " + std::to_string(count) + " of " + owner;
   return list;
 }
 
