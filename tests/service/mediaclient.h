@@ -66,7 +66,7 @@ class MediaClient {
   Receipts receipts;
 
   std::optional<LinkQuality> quality;  // Of its links, when they are not as all others.
-  bool takesRepeats = true;            // Of voices, against losses: there is room for them.
+  bool takesExtras = true;             // As `LinkUse` says.
   int lossInterval = 0;
   bool isHandshakeWatched = false;
   bool reportsSoon = false;

@@ -326,12 +326,13 @@ void MediaServer::handOn(const RtpPacket& packet, MediaClient& sender) {
   for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
     MediaClient& receiver = *find(nodeId);
     Delivery& delivery = receiver.deliveries[knownSsrc];
-    if (packet.type() == RtpTraffic::kRepeats && !receiver.takesRepeats) {
+    if (packet.type() == RtpTraffic::kRepeats && !receiver.takesExtras) {
       delivery.leaveOut(packet);
       continue;
     }
     if (delivery.takes(packet, stream.showsKeyFrames)) receiver.send(packet, delivery);
-    const bool isStill = delivery.size() == 0 && delivery.sizes().front() == ssrc && !stream.isSound;
+    const bool isHidden = delivery.size() == 0 && delivery.sizes().front() == ssrc && !stream.isSound;
+    const bool isStill = isHidden && receiver.takesExtras;
     if (isStill) showStill(packet, delivery, clients_[nodeId]);
     const bool isUndecodable = delivery.isUndecodable && delivery.size() == ssrc;
     const bool needsKeyFrame = isUndecodable || delivery.wants(ssrc) || (isStill && delivery.still.isDue());
@@ -444,12 +445,12 @@ void MediaServer::fit(MediaClient& receiver) {
     if (delivery.sizes().size() == 1 && !delivery.isFirm) pictures.back().least = leastRateOf(stream);
     deliveries.push_back(&delivery);
   }
-  receiver.takesRepeats = true;
+  receiver.takesExtras = true;
   if (pictures.empty()) return;
   const LinkUse use = useLink(receiver.receipts, sound, pictures);
   for (Delivery* const delivery : deliveries) delivery->room = use.each;
   if (!receiver.canBeProbed()) return;
-  receiver.takesRepeats = use.takesRepeats;
+  receiver.takesExtras = use.takesExtras;
   for (size_t i = 0; i < deliveries.size(); ++i) deliveries[i]->setFitting(use.sizes[i]);
   const bool isBlind =
       std::all_of(pictures.begin(), pictures.end(), [](const auto& needs) { return needs.sizes == 0; });

@@ -37,11 +37,11 @@ void Relay::handOn(const Packet& packet) {
     lastWord_ = webrtc::ParseRtpSequenceNumber(packet.rtp);
     const bool isRepeat = packet.rtp[1] == RtpTraffic::kRepeats;
     if (!isRepeat) said_.Update(packet.size.bytes(), simulation_.now().ms());
-    if (!isRepeat || takesRepeats_) send(packet);
+    if (!isRepeat || takesExtras_) send(packet);
     return;
   }
   if (packet.isKeyFrame) needsKeyFrame_ = isUndecodable_ = false;
-  if (!isShown_) return showStill(packet);
+  if (!isShown_) return takesExtras_ ? showStill(packet) : void();
   if (isUndecodable_) askForKeyFrame();
   if (needsKeyFrame_) return;
   pictures_[packet.number()] = {packet, simulation_.now()};
@@ -88,7 +88,7 @@ void Relay::fit() {
   const LinkUse use =
       useLink(receipts_, sound, {{.rates = {picture}, .sizes = isShown_ ? 1U : 0U, .least = kSmallPicture}});
   room_ = use.each;
-  takesRepeats_ = use.takesRepeats;
+  takesExtras_ = use.takesExtras;
   if (isShown_) {
     const DataRate limit = std::min(std::max(use.each, kSmallPicture) + rateOf(said_, now), kPlenty);
     toSender_.carry(kRequest, [=, this] { sender_.limit(limit); });

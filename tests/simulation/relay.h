@@ -45,11 +45,11 @@ class Relay final : public Way::NearEnd {
   Receipts receipts_;
   int64_t transportNumber_ = 0;
   std::map<int64_t, Sent> pictures_;  // By their packets' numbers.
-  webrtc::RateStatistics sound_{1000, webrtc::RateStatistics::kBpsScale}, picture_ = sound_, said_ = sound_;
+  webrtc::RateStatistics sound_{5000, webrtc::RateStatistics::kBpsScale}, picture_ = sound_, said_ = sound_;
   int words_ = 0;                            // Packets that have come since they were counted.
   uint16_t lastWord_ = 0, lastCounted_ = 0;  // Their numbers.
   double lostElsewhere_ = 0;
-  bool isShown_ = true, needsKeyFrame_ = false, takesRepeats_ = true;
+  bool isShown_ = true, needsKeyFrame_ = false, takesExtras_ = true;
   webrtc::DataRate room_ = webrtc::DataRate::Zero();  // For the picture.
   int64_t still_ = 0;                                 // The first packet of the last still picture.
   webrtc::Timestamp stillDue_ = simulation_.now();    // The next one.

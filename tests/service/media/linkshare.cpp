@@ -18,8 +18,8 @@ constexpr double kClearly = 1.25, kWanted = 3, kWantedToFollow = 1.5;
 /// Senders get so much of what there is. No picture is worth that voices wait behind it.
 constexpr double kForPictures = 0.85;
 
-/// Small packets take more of a link than of what is counted here, and repeats that fill it make all voices late.
-constexpr double kForRepeats = 1.5;
+/// Small packets take more of a link than of what is counted here, and whatever fills it makes all voices late.
+constexpr double kForExtras = 1.5;
 
 }  // namespace
 
@@ -68,7 +68,7 @@ LinkUse useLink(const Receipts& receipts, webrtc::DataRate sound, const std::vec
   return {.sizes = std::move(sizes),
           .each = left / std::max(followers, 1),
           .wanted = wanted,
-          .takesRepeats = sound * kForRepeats < link};
+          .takesExtras = sound * kForExtras < link};
 }
 
 }  // namespace wyltest

@@ -28,7 +28,7 @@ struct LinkUse {
   std::vector<size_t> sizes;  ///< Of each picture.
   webrtc::DataRate each;      ///< So much is there for each picture whose sender can make it smaller.
   webrtc::DataRate wanted;    ///< What the link should carry for everything to fit.
-  bool takesRepeats;          ///< Whether there is room for what voices repeat against losses.
+  bool takesExtras;           ///< Room for more than voices: what they repeat against losses, and still pictures.
 };
 LinkUse useLink(const Receipts& receipts, webrtc::DataRate sound, const std::vector<PictureNeeds>& pictures);
 
