@@ -147,8 +147,9 @@ TEST_F(ObjectHistoryTest, LaysObjectsOverEachOtherAsTheirUsersDo) {
 
   add("6", "mallory", UINT64_MAX);  // Wants to be above everybody for ever.
   add("7", "ben", 10);
+  add("0", "ben", 10);  // He had joined anew, and everybody heard of the two in another order.
   history_.addMyAnnotation(object("8"));
-  EXPECT_THAT(inOrder(), ElementsAre("1", "2", "3", "4", "5", "7", "6", "8"));
+  EXPECT_THAT(inOrder(), ElementsAre("1", "2", "3", "4", "5", "0", "7", "6", "8"));
 }
 
 }  // namespace

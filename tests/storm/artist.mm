@@ -38,7 +38,10 @@ class Application {
     [guest_ setWhenCalled:[this](const std::string& line) { hear(line); }];
     // GNUstep starts two services of its own with the first click and the first text. That takes a second.
     [NSApp activateIgnoringOtherApps:YES];
-    [NSPasteboard generalPasteboard];
+    @try {
+      [NSPasteboard generalPasteboard];
+    } @catch (NSException* /*exception*/) {  // On a crowded machine it takes still longer.
+    }
   }
 
   /// Does something, such as "paint 31", where the number is the seed of the dice. Or says something about a promise.

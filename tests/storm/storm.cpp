@@ -24,6 +24,7 @@
 #include <iostream>
 #include <iterator>
 #include <memory>
+#include <set>
 #include <sstream>
 #include <string>
 
@@ -67,7 +68,7 @@ struct Equipment {
 };
 
 struct Belongings {
-  ptrdiff_t descriptors;
+  std::set<std::string> descriptors;  // What they stand for.
   size_t bytes;
 };
 
@@ -81,8 +82,12 @@ size_t allocatedBytes() {
 }
 
 Belongings belongings() {
-  const std::filesystem::directory_iterator descriptors("/proc/self/fd");
-  return {std::distance(begin(descriptors), end(descriptors)), allocatedBytes()};
+  Belongings belongings = {.bytes = allocatedBytes()};
+  for (const auto& descriptor : std::filesystem::directory_iterator("/proc/self/fd")) {
+    std::error_code gone;  // That of this list.
+    belongings.descriptors.insert(std::filesystem::read_symlink(descriptor, gone));
+  }
+  return belongings;
 }
 
 void play(const Steps& steps, bool isHasty) {
@@ -92,8 +97,10 @@ void play(const Steps& steps, bool isHasty) {
   const Belongings before = belongings();
   Scene(steps, story).play();
   const Belongings after = belongings();
-  if (after.descriptors > before.descriptors) {
-    story.fault(kAllDescriptors, std::to_string(after.descriptors - before.descriptors));
+  if (after.descriptors.size() > before.descriptors.size()) {
+    std::string left;
+    for (const std::string& each : after.descriptors) left += before.descriptors.contains(each) ? "" : " " + each;
+    story.fault(kAllDescriptors, "but for" + left);
   }
   if (after.bytes > before.bytes + kSomeBytes) {
     story.fault(kAllMemory, "but for " + std::to_string(after.bytes - before.bytes) + " bytes");

@@ -245,7 +245,10 @@ Objects ObjectHistory::getOtherAnnotation() const {
 Objects ObjectHistory::getAllInOrder() const {
   Objects objects = getMyAnnotation();
   std::ranges::move(getOtherAnnotation(), std::back_inserter(objects));
-  const auto place = [](const Object& object) { return std::tie(object->sequence, object->userId); };
+  // Who joins anew may give a number once more, before he has heard of his earlier drawings.
+  const auto place = [](const Object& object) {
+    return std::tie(object->sequence, object->userId, object->annotationId);
+  };
   std::ranges::stable_sort(objects, {}, place);
   return objects;
 }
