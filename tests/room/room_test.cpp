@@ -535,7 +535,12 @@ TEST_F(RoomTest, ComesBackAfterALossThatOutlastsItsSession) {
   EXPECT_THAT(anna.heard(), Not(Contains("onConnectionStatus 3")));
 }
 
-TEST_F(RoomTest, ComesBackWhenTheServiceHasForgottenTheLogin) {
+class FarRoomTest : public RoomTest {
+ protected:
+  FarRoomTest() : RoomTest({.signalLatency = std::chrono::milliseconds(10)}) {}  // The rest of the service is nearer.
+};
+
+TEST_F(FarRoomTest, ComesBackWhenTheServiceHasForgottenTheLogin) {
   Participant anna("lobby", "anna");
   anna.join();
   anna.hears("onConnectionStatus 5");

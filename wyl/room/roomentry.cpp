@@ -330,6 +330,7 @@ void RoomEntry::HandleInviteResponse(const room_pdu::InviteRoomRep1& reply, uint
 
 void RoomEntry::fail(int result) {
   if (isAhead_) return closeSession();  // The service is about to name the right server.
+  if (result == WYL_Error_Unauthorized && session_) expectAnswer(false);  // Nobody is let in with that token.
   closeAttempt();
   const bool hasHope = result == WYL_Error_Unauthorized && host_.restClient().renewToken(token_);
   if (stage_ == Stage::entering && hasHope) return askForServerAgain();
