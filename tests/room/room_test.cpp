@@ -154,6 +154,30 @@ TEST_F(RoomTest, GoesOnToTheRoomServerThatTheServiceNamesLate) {
   EXPECT_EQ(invitations[1].src(), 0);
   EXPECT_NE(invitations[2].src(), 0) << "who returns says which node he was";
   EXPECT_EQ(service_.rest().requests("/sdk/config/serverinfo").size(), asked + 1) << "it may name others in turn";
+
+  const wyltest::LoggedLines log(rtc::LS_INFO);
+  anna.room->leave(0);
+  wyltest::Clock::skip(1000);
+  EXPECT_THAT(log.with("serverAddr ="), IsEmpty()) << "the next join would be moved, too";
+  endEngine();
+}
+
+TEST_F(RoomTest, JoinsAtOnceWhenTheServiceAndItsRoomServerAreBack) {
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onJoinResult 0");
+  anna.room->leave(0);
+  service_.rest().hang(true);
+  service_.room().disappear();
+  {
+    const wyltest::LoggedLines log(rtc::LS_INFO);
+    const wyltest::Clock::Stop stop;
+    anna.join();
+    EXPECT_TRUE(wyltest::comesTrue([&] { return !log.with("onClosed: err =").empty(); }));
+    service_.room().comeBack();
+    service_.rest().hang(false);
+    anna.hears("onJoinResult 0");
+  }
   endEngine();
 }
 
@@ -255,6 +279,30 @@ TEST_F(ReadyRoomTest, AReadySessionEndsAfterAMinute) {
   awaitOpenSession();
   wyltest::Clock::skip(60'000);
   events.next([](const std::string& event) { return event == "client 1 is disconnected"; }, "end");
+  endEngine();
+}
+
+TEST_F(ReadyRoomTest, WhoIsInsideAndAsksForHisRoomNeedsNoOtherSession) {
+  awaitOpenSession();
+  Participant anna("lobby", "anna");
+  anna.join();
+  anna.hears("onJoinResult 0");
+  EXPECT_EQ(IRoom::obtain("lobby", "anna"), anna.room);
+  wyltest::Clock::skip(1000);
+  EXPECT_THAT(log.with("serverAddr ="), testing::SizeIs(1));
+  endEngine();
+}
+
+TEST_F(ReadyRoomTest, AServerThatRefusesIsNotAskedForEachRoom) {
+  awaitOpenSession();
+  wyltest::Clock::skip(60'000);  // It ends.
+  service_.room().refuse(500);
+  for (const char* const roomId : {"lobby", "office"}) {
+    IRoom::obtain(roomId);
+    wyltest::Clock::skip(1000);
+    EXPECT_TRUE(wyltest::comesTrue([this] { return !log.with("Open signal channel failed").empty(); }));
+  }
+  EXPECT_THAT(log.with("serverAddr ="), testing::SizeIs(2));
   endEngine();
 }
 

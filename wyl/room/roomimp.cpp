@@ -426,7 +426,7 @@ void RoomImp::onConnection(ConnectionStatus status) {
   WYL_LOG_OF(this, INFO) << "connect state = " << toString(status);
   notify(&IListener::onConnectionStatus, status);
   if (status == ConnectionStatus::connectFailed && !entry_.isInside()) media_.giveUp();
-  if (!entry_.isInside() && !entry_.isEntering()) deliverJoinResult(WYL_Error_Network_Failure);
+  if (isAway()) deliverJoinResult(WYL_Error_Network_Failure);
 }
 
 void RoomImp::onEntering() {

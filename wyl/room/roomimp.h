@@ -113,6 +113,8 @@ class RoomImp final : public qelv::wyl::IRoom,
   /// Leaves and forgets everything, the listeners included: as new, for the next who asks for this room.
   void clear();
   bool isOf(const std::string& roomId, const std::string& userId) const;
+  /// Neither joined nor about to be.
+  bool isAway() const { return !entry_.isInside() && !entry_.isEntering(); }
 
  private:
   // RoomServices

@@ -89,6 +89,7 @@ bool SignalSessions::open(const Server& server, SignalSession::Listener& listene
 }
 
 void SignalSessions::prepare(const RoomOptions& options) {
+  if (isBehind_) return;
   if (ready_) return keep();
   clear();
   tasks_.postDelayed(kStep, rtc::Thread::Current(), kPause, [this, options] { askForServer(options); });
@@ -122,11 +123,13 @@ void SignalSessions::openAhead(const RoomOptions& options) {
   if (config.isCluster || address.empty()) return;
   server_ = {address, host_.restClient().getToken()};
   if (!config.signalKey.empty()) server_.key = config.signalKey;  // The next room may ask for it.
+  if (server_ == refusing_) return;
   way_ = wayTo(address);
   open(server_, *this, ready_) ? keep() : clear();
 }
 
-void SignalSessions::OnStateChange(SignalSession* /*session*/, SignalState state, int /*err*/) {
+void SignalSessions::OnStateChange(SignalSession* /*session*/, SignalState state, int err) {
+  if (err != 0) refusing_ = server_;
   if (state != SignalState::open) clear();
 }
 

@@ -39,6 +39,8 @@ class SignalSessions final : private SignalSession::Listener {
   /// Somebody may join a room soon, with such options.
   void prepare(const RoomOptions& options = {});
   void clear();
+  /// The service names another server each time: who goes ahead would have to move.
+  void stayBehind() { isBehind_ = true; }
 
   /// Of the two addresses that the service names, the one for a room with these options. `silent` is a WebSocket
   /// address that does not answer.
@@ -70,6 +72,8 @@ class SignalSessions final : private SignalSession::Listener {
   std::shared_ptr<SignalSession> ready_;  // Or about to be.
   Server server_;                         // This and the way are its own.
   Way way_;
+  Server refusing_;  // Has refused such a session, and would again.
+  bool isBehind_ = false;
   PostedTasks tasks_;
 };
 

@@ -300,9 +300,11 @@ qelv::wyl::IRoom* WYLEngineImp::obtainRoom(const std::string& roomId, const std:
   }
   return onWorkThread([&]() -> qelv::wyl::IRoom* {
     if (!working_) return nullptr;  // Another thread has ended it meanwhile.
+    RoomImp* const room = rooms_.obtain(roomId, userId, getWorkThread(), getSignalThread());
+    if (!room || !room->isAway()) return room;
     const bool isKnown = serverConfig_.isFresh() || serverConfig_.isCluster;
     isKnown ? rooms_.sessions().prepare() : askAhead(roomId);
-    return rooms_.obtain(roomId, userId, getWorkThread(), getSignalThread());
+    return room;
   });
 }
 
