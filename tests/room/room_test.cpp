@@ -258,6 +258,17 @@ TEST_F(ReadyRoomTest, WhoJoinsSoonAfterTheLoginOrAnotherRoomOnlyWaitsToBeLetIn) 
   endEngine();
 }
 
+TEST_F(ReadyRoomTest, AJoinTakesOverTheSessionThatIsAboutToOpen) {
+  service_.room().staySilent(true);
+  service_.room().nextOpenRequest();
+  Participant anna("lobby", "anna");
+  anna.join();
+  service_.room().staySilent(false);
+  anna.hears("onJoinResult 0");
+  EXPECT_THAT(log.with("serverAddr ="), testing::SizeIs(1));
+  endEngine();
+}
+
 TEST_F(ReadyRoomTest, JoinsAllTheSameWhenTheReadySessionIsLost) {
   for (const auto lose : {&wyltest::Server::cutConnections, &wyltest::Server::loseConnections}) {
     awaitOpenSession();

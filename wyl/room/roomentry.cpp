@@ -221,9 +221,11 @@ void RoomEntry::connect(const std::string& address) {
 
 bool RoomEntry::takeReadySession() {
   session_ = sessions_.take(server_, *this);
-  wasReady_ = session_ != nullptr;
-  if (!wasReady_) return false;
+  wasReady_ = session_ && session_->GetState() == SignalState::open;
+  if (!session_) return false;
   applyReconnectOptions();
+  if (!wasReady_) return true;  // The invitation follows as in any other.
+  session_->hurry();
   sendInvitation();
   tasks_.postDelayed(kProof, rtc::Thread::Current(), returning::kSilence, [this] {
     if (isEntering() && wasReady_ && isServerSilent()) connectAnew();

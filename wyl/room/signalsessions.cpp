@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "rtc_base/time_utils.h"
 #include "wyl/resultcode.h"
 #include "wyl/wylbase/socket/proxysetting.h"
 #include "wyl/wylcommon/options/rtcoption.h"
@@ -19,6 +20,9 @@ constexpr int kStep = 1;  // The timer: one thing follows the other.
 /// Who joins by then needs no help, and who leaves the last room often ends the engine, too.
 constexpr TimeDelta kPause = TimeDelta::Millis(200);
 constexpr TimeDelta kLifetime = TimeDelta::Seconds(60);
+
+/// Milliseconds. A session that takes longer to open has lost packets, and a new one is quicker.
+constexpr int64_t kOpening = 1000;
 
 /// A server address may be given as the URL of a web page.
 std::string StripHttpScheme(const std::string& address) {
@@ -52,6 +56,7 @@ SignalSessions::Way SignalSessions::wayTo(const std::string& address) {
 
 bool SignalSessions::isReadyFor(const Server& server) const {
   if (!ready_ || !ready_->isUsable() || server.address != server_.address) return false;
+  if (ready_->GetState() != SignalState::open && rtc::TimeMillis() - begunAt_ > kOpening) return false;
   const bool isSecretEnough = !server.key || server.key == server_.key;
   return isSecretEnough && server.accessToken == server_.accessToken && wayTo(server.address) == way_;
 }
@@ -62,7 +67,6 @@ std::shared_ptr<SignalSession> SignalSessions::take(const Server& server, Signal
     session = std::exchange(ready_, nullptr);
     session->RemoveListener(this);
     session->AddListener(&listener);
-    session->hurry();
   }
   clear();
   return session;
@@ -113,6 +117,7 @@ void SignalSessions::askForServer(const RoomOptions& options) {
   if (host_.serverConfig().isFresh()) return openAhead(options);
   if (host_.serverConfig().isCluster) return;
   question_ = host_.getMcuConfigFromServer(/*roomId=*/"", [this, options](int result) {
+    const RestFulClient::Call answered = std::move(question_);
     if (result == WYL_Success) openAhead(options);
   });
 }
@@ -125,6 +130,7 @@ void SignalSessions::openAhead(const RoomOptions& options) {
   if (!config.signalKey.empty()) server_.key = config.signalKey;  // The next room may ask for it.
   if (server_ == refusing_) return;
   way_ = wayTo(address);
+  begunAt_ = rtc::TimeMillis();
   open(server_, *this, ready_) ? keep() : clear();
 }
 

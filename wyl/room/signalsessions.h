@@ -29,7 +29,7 @@ class SignalSessions final : private SignalSession::Listener {
   explicit SignalSessions(RoomHost& host) : host_(host) {}
   ~SignalSessions() { clear(); }
 
-  /// The session that is ready, if it is with that server, which may have left it since. It is open. Or null.
+  /// The session that is ready or about to be, if it is with that server, which may have left it since. Or null.
   std::shared_ptr<SignalSession> take(const Server& server, SignalSession::Listener& listener);
 
   /// Sets `session` before the listener hears of it. False when there is no such address or key.
@@ -39,6 +39,8 @@ class SignalSessions final : private SignalSession::Listener {
   /// Somebody may join a room soon, with such options.
   void prepare(const RoomOptions& options = {});
   void clear();
+  /// Whether the service is about to say where its server is.
+  bool isAsking() const { return question_ != nullptr; }
   /// The service names another server each time: who goes ahead would have to move.
   void stayBehind() { isBehind_ = true; }
 
@@ -72,6 +74,7 @@ class SignalSessions final : private SignalSession::Listener {
   std::shared_ptr<SignalSession> ready_;  // Or about to be.
   Server server_;                         // This and the way are its own.
   Way way_;
+  int64_t begunAt_ = 0;
   Server refusing_;  // Has refused such a session, and would again.
   bool isBehind_ = false;
   PostedTasks tasks_;

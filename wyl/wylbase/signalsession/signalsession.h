@@ -114,8 +114,11 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
 
   /// Somebody waits for the answers to what is sent now, as he does for what a new connection is made for.
   void hurry();
-  /// Whether the session is open, and in the network in which it was connected.
-  bool isUsable() const { return state_ == SignalState::open && !transport_->wayOut().hasChanged(); }
+  /// Whether the session is open or about to be, and in the network in which it was connected.
+  bool isUsable() const {
+    const bool isInTime = state_ == SignalState::open || state_ == SignalState::init;
+    return isInTime && transport_ && !transport_->wayOut().hasChanged();
+  }
 
   /// The server has let this client into a room as `ownNode`, and has signed that with `serverNode`.
   void SetNodes(int32_t ownNode, int32_t serverNode);
