@@ -84,8 +84,9 @@ size_t allocatedBytes() {
 Belongings belongings() {
   Belongings belongings = {.bytes = allocatedBytes()};
   for (const auto& descriptor : std::filesystem::directory_iterator("/proc/self/fd")) {
-    std::error_code gone;  // That of this list.
-    belongings.descriptors.insert(std::filesystem::read_symlink(descriptor, gone));
+    std::error_code gone;
+    const std::string what = std::filesystem::read_symlink(descriptor, gone);
+    if (!what.starts_with("/proc/")) belongings.descriptors.insert(what);  // The storm itself is looking there.
   }
   return belongings;
 }
