@@ -60,11 +60,12 @@ std::string Artist::misses(const Drawings& drawings) {
 
 std::string Artist::ask(const std::string& question) {
   const std::lock_guard lock(turn_);
-  return story_.call(kName, question, [&] {
+  const auto hear = [&] {
     const std::string line = question + "\n";
     send(fileno(connection_), line.data(), line.size(), MSG_NOSIGNAL);
     return answer(question);
-  });
+  };
+  return question == "isPainted" ? hear() : story_.call(kName, question, hear);  // He paints all of it anew for that.
 }
 
 std::string Artist::answer(const std::string& question) {
