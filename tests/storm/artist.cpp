@@ -58,14 +58,20 @@ std::string Artist::misses(const Drawings& drawings) {
   return seen == is ? "" : "drawn is " + is + ", and " + kName + " sees " + seen;
 }
 
+std::string Artist::isPainted() {
+  const std::lock_guard lock(turn_);
+  return hear("isPainted");
+}
+
 std::string Artist::ask(const std::string& question) {
   const std::lock_guard lock(turn_);
-  const auto hear = [&] {
-    const std::string line = question + "\n";
-    send(fileno(connection_), line.data(), line.size(), MSG_NOSIGNAL);
-    return answer(question);
-  };
-  return question == "isPainted" ? hear() : story_.call(kName, question, hear);  // He paints all of it anew for that.
+  return story_.call(kName, question, [&] { return hear(question); });
+}
+
+std::string Artist::hear(const std::string& question) {
+  const std::string line = question + "\n";
+  send(fileno(connection_), line.data(), line.size(), MSG_NOSIGNAL);
+  return answer(question);
 }
 
 std::string Artist::answer(const std::string& question) {

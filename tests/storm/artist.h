@@ -31,11 +31,13 @@ class Artist {
   std::string isReady() { return ask("isReady"); }
   std::string misses(const Truth& truth);
   std::string misses(const Drawings& drawings);
-  /// Whether his canvas shows what it should.
-  std::string isPainted() { return ask("isPainted"); }
+  /// Whether his canvas shows what it should. He paints all of it anew for that, which may take more than a second.
+  std::string isPainted();
 
  private:
+  /// For what has to be answered within a second.
   std::string ask(const std::string& question);
+  std::string hear(const std::string& question);
   std::string answer(const std::string& question);
 
   Story& story_;

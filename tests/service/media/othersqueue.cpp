@@ -14,8 +14,7 @@ constexpr TimeDelta kOfLate = TimeDelta::Seconds(20);
 /// For who has taken his own queue for that of others: voices have suffered.
 constexpr TimeDelta kDoubt = TimeDelta::Seconds(120);
 
-/// So long do packets wait in a queue, and so many of them in one that is there all the time.
-constexpr TimeDelta kQueue = TimeDelta::Millis(50);
+/// So many packets wait in a queue that is there all the time.
 constexpr double kMost = 0.95;
 
 /// What comes out, beside what is sent: more of a queue of one's own that gets shorter, and less of one that is full.
@@ -28,8 +27,6 @@ constexpr webrtc::DataRate kFast = webrtc::DataRate::KilobitsPerSec(400);
 
 /// The clocks of both ends run apart: so much in a period, at most.
 constexpr TimeDelta kDrift = TimeDelta::Millis(2);
-/// No queue is as long. The client's clock has begun anew.
-constexpr TimeDelta kOtherClock = TimeDelta::Seconds(10);
 
 }  // namespace
 

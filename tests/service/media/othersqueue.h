@@ -10,6 +10,11 @@ namespace wyltest {
 /// is sent, which is far less than the way carries. A queue of one's own grows, loses something, or is soon gone.
 class OthersQueue {
  public:
+  /// So long do packets wait in a queue.
+  static constexpr webrtc::TimeDelta kQueue = webrtc::TimeDelta::Millis(50);
+  /// No queue is as long. The client's clock has begun anew, as it does every twelve days.
+  static constexpr webrtc::TimeDelta kOtherClock = webrtc::TimeDelta::Seconds(10);
+
   void onReport(const webrtc::TransportPacketsFeedback& report);
   /// Whether it has been there of late.
   bool isThere() const;
