@@ -86,7 +86,8 @@ Belongings belongings() {
   for (const auto& descriptor : std::filesystem::directory_iterator("/proc/self/fd")) {
     std::error_code gone;
     const std::string what = std::filesystem::read_symlink(descriptor, gone);
-    if (!what.starts_with("/proc/")) belongings.descriptors.insert(what);  // The storm itself is looking there.
+    const bool isOwnLook = what.starts_with("/proc/");
+    if (!gone && !isOwnLook) belongings.descriptors.insert(what);
   }
   return belongings;
 }
