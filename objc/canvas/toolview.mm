@@ -190,6 +190,12 @@ struct ToolViewParts {
   [self report];
 }
 
+/// The colours are beside this view, not in it.
+- (void)setHidden:(BOOL)isHidden {
+  [super setHidden:isHidden];
+  if (isHidden) [self resetSubviews];
+}
+
 - (void)resetSubviews {
   [parts_->picker.get() hidenColorPicker];
 }

@@ -200,7 +200,6 @@ class Application {
   /// What has changed again and again looks as on a new canvas.
   std::string isPainted() {
     if (const std::string missing = isReady(); !missing.empty()) return missing;
-    if ([easel_.canvas().mboardInfo.boardId length] == 0) return "";  // He has opened no board.
     const Easel fresh(kWidth, kHeight);
     [boards() attachView:fresh.canvas() boardInfo:easel_.canvas().mboardInfo];
     for (WYLCanvasView* const canvas : {easel_.canvas(), fresh.canvas()}) [canvas.boardTool setHidden:YES];
