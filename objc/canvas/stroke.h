@@ -15,6 +15,8 @@ class Stroke {
   Stroke(Drawing drawing, const Place& board, NSPoint begin);
 
   void moveTo(NSPoint point);
+  /// The board is shown in another place from now on.
+  void show(const Place& board);
 
   const Drawing& drawing() const { return drawing_; }
   /// False for a slip of the hand, of which nothing can be seen.
@@ -24,7 +26,7 @@ class Stroke {
   void follow();
 
   Drawing drawing_;
-  const Place board_;
+  Place board_;
   std::vector<NSPoint> trail_;
 };
 

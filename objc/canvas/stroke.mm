@@ -47,6 +47,11 @@ void Stroke::moveTo(NSPoint point) {
   follow();
 }
 
+void Stroke::show(const Place& board) {
+  for (NSPoint& point : trail_) point = board.toView(board_.toBoard(point));
+  board_ = board;
+}
+
 void Stroke::follow() {
   const NSPoint last = trail_.back();
   std::vector<NSPoint> shown = {trail_.front(), last};

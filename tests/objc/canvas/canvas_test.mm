@@ -265,6 +265,15 @@ TEST_F(CanvasTest, MovesNothingWhenAStrokeIsFinished) {
   }
 }
 
+TEST_F(CanvasTest, DrawsUnderThePointerAlsoWhenTheBoardMoves) {
+  anna_.press({400, 200});
+  anna_.moveTo({500, 200});
+  anna_.canvas().scale = 2;
+  const NSPoint pointer = {100, 50};  // Where that would be without a zoom.
+  anna_.letGo(pointer);
+  EXPECT_NE(anna_.colourAt(pointer), kEmpty);
+}
+
 TEST_F(CanvasTest, ShowsWhatHappenedWhileItsUserWasAway) {
   anna_.drag({{100, 100}, {200, 100}, {300, 100}});
   EXPECT_TRUE(bob_.sees({200, 100}));
