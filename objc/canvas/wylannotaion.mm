@@ -89,6 +89,12 @@ struct WYLAnnotaionParts : wylimp::Listening<IMAnnotationInternal, wylimp::WYLAn
   for (const auto& canvas : [self canvases]) [canvas.get() redrawLayer];
 }
 
+/// Marks are gone.
+- (void)onDetach {
+  [super onDetach];
+  for (const auto& canvas : [self canvases]) [canvas.get() redrawLayer];
+}
+
 - (IMAnnotationInternal*)native {
   return annotaion_->native();
 }
@@ -120,6 +126,10 @@ struct WYLAnnotaionParts : wylimp::Listening<IMAnnotationInternal, wylimp::WYLAn
 
 - (void)showBoard:(WYLWhiteboardInfo*)board {
   for (const auto& canvas : [self canvases]) [canvas.get() onUpdateBoard:board];
+}
+
+- (void)hideBoard:(NSString*)boardId {
+  for (const auto& canvas : [self canvases]) [canvas.get() onRemoveBoard:boardId];
 }
 
 - (NSInteger)addAnnotation:(NSString*)boardId annotaionString:(NSString*)json {

@@ -30,6 +30,7 @@ class WYLWhiteboardObserver final : public platform::Observer<WYLWhiteboard*, id
          [=](auto delegate) { [delegate onCreateBoardNotify:toObjC<WYLWhiteboardInfo>(board)]; });
   }
   void onRemoveBoardNotify(const std::string& boardId) override {
+    onMain([=](WYLWhiteboard* boards) { [[boards getAnnotation] hideBoard:toObjC(boardId)]; });
     tell(@selector(onRemoveBoardNotify:), [=](auto delegate) { [delegate onRemoveBoardNotify:toObjC(boardId)]; });
   }
   void onUpdateBoardNotify(const Whiteboard& board) override {
@@ -113,11 +114,13 @@ struct WYLWhiteboardParts : wylimp::Listening<IMWhiteboard, wylimp::WYLWhiteboar
 
 - (NSInteger)createBoard:(WYLWhiteboardInfo*)board {
   if (!self.native) return WYL_Error_NoNativeobject;
-  return board ? self.native->createBoard([board toCpp]) : -1;
+  return board ? [self board:board.boardId changed:self.native->createBoard([board toCpp])] : -1;
 }
 
 - (NSInteger)removeBoard:(NSString*)boardId {
-  return wylimp::call(self.native, &IMWhiteboard::removeBoard, boardId);
+  const NSInteger result = wylimp::call(self.native, &IMWhiteboard::removeBoard, boardId);
+  if (result == WYL_Success) [[self getAnnotation] hideBoard:boardId];
+  return result;
 }
 
 - (NSInteger)shareBoard:(NSString*)boardId {

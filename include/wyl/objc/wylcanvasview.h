@@ -52,7 +52,9 @@ WYL_API
 @property(nonatomic, readonly) double xScale;
 @property(nonatomic, readonly) double yScale;
 
-/// What `attachView:boardInfo:` of `WYLWhiteboard` calls. Without one of the last three, nothing can be drawn.
+/// What `attachView:boardInfo:` of `WYLWhiteboard` calls. Without one of the last three, nothing can be drawn. What the
+/// user was drawing or writing on another board is finished there. Of a board that is removed, nothing is shown until
+/// it is created or attached again.
 - (void)attachView:(NSView*)holder
          whiteboar:(WYLWhiteboard*)whiteboard
          boardInfo:(WYLWhiteboardInfo*)board

@@ -274,10 +274,72 @@ TEST_F(CanvasTest, DrawsUnderThePointerAlsoWhenTheBoardMoves) {
   EXPECT_NE(anna_.colourAt(pointer), kEmpty);
 }
 
+TEST_F(CanvasTest, FinishesWhatIsInHandOnTheBoardWhereItWasBegun) {
+  WYLWhiteboardInfo* const plan = [bob_.boards().publishedBoards lastObject];
+  WYLWhiteboardInfo* const other = [bob_.boards().publishedBoards lastObject];
+  other.boardId = @"other";
+  other.userId = @"bob";
+  EXPECT_EQ([bob_.boards() createBoard:other], 0);
+  const auto turnTo = [&](WYLWhiteboardInfo* board) { [bob_.boards() attachView:bob_.canvas() boardInfo:board]; };
+  turnTo(other);
+  bob_.drag({{100, 100}, {200, 100}, {300, 100}});
+
+  turnTo(plan);
+  bob_.press({100, 200});
+  bob_.moveTo({300, 200});
+  turnTo(other);
+  bob_.letGo({300, 400});
+  EXPECT_TRUE(anna_.sees({200, 200}));
+
+  turnTo(plan);
+  bob_.choose(@"文本");
+  bob_.drag({{100, 300}});
+  [bob_.canvas().inputTxt setStringValue:@"■■■"];
+  turnTo(other);
+  EXPECT_TRUE(anna_.sees({108, 290}));
+
+  turnTo(plan);
+  bob_.choose(@"激光笔");
+  bob_.drag({{600, 250}});
+  const NSPoint laser = {600 + 20 * bob_.canvas().xScale, 250};
+  EXPECT_TRUE(anna_.sees(laser));
+  turnTo(other);
+  EXPECT_TRUE(anna_.seesNothing(laser));
+
+  turnTo(plan);
+  bob_.choose(@"橡皮擦");
+  bob_.press({700, 400});
+  turnTo(other);
+  bob_.letGo({200, 100});
+  EXPECT_EQ([bob_.canvas().selfDrawArray count], 1u);
+}
+
+TEST_F(CanvasTest, LetsGoOfABoardThatIsRemoved) {
+  constexpr uint32_t kNoBoard = 0xe1e1e1;
+  bob_.choose(@"文本");
+  bob_.drag({{100, 300}});
+  anna_.press({100, 100});
+  anna_.moveTo({500, 250});
+  EXPECT_EQ([anna_.boards() removeBoard:@"plan"], 0);
+  for (Painter* const painter : {&anna_, &bob_}) {
+    EXPECT_TRUE(runUntil([&] { return painter->colourAt({500, 250}) == kNoBoard; }));
+    painter->letGo({500, 250});
+    EXPECT_TRUE([painter->canvas().inputTxt isHidden]);
+  }
+  anna_.createBoard();
+  EXPECT_TRUE(runUntil([&] { return bob_.colourAt({500, 250}) == kEmpty; }));
+}
+
 TEST_F(CanvasTest, ShowsWhatHappenedWhileItsUserWasAway) {
   anna_.drag({{100, 100}, {200, 100}, {300, 100}});
   EXPECT_TRUE(bob_.sees({200, 100}));
+  anna_.choose(@"激光笔");
+  anna_.drag({{600, 250}});
+  const NSPoint laser = {600 + 20 * anna_.canvas().xScale, 250};
+  EXPECT_TRUE(bob_.sees(laser));
   [bob_.room() leave:0];
+  EXPECT_EQ(bob_.colourAt(laser), kEmpty);
+  anna_.choose(@"钢笔");
   [anna_.canvas() clearBrush];
   anna_.drag({{100, 200}, {200, 200}, {300, 200}});
   bob_.join();
