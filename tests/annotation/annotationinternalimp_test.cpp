@@ -299,6 +299,22 @@ TEST_F(AnnotationInternalImpTest, WhatTheServiceRemembersIsOlderThanWhatTheOwnUs
   EXPECT_THAT(listed(), IsEmpty());
 }
 
+TEST_F(AnnotationInternalImpTest, WhatTheServiceRemembersIsOlderThanWhatTheOwnUserDoesWithIt) {
+  const auto remember = [this](const room_pdu::UpdateAnnotationMsg& message) { receive(message, 9); };
+  for (const char* const id : {"changed", "erased", "back"}) remember(line(id, "anna"));
+  remember(change(3, room_pdu::annotation_tool_undo, "", "anna"));
+  module_.redo("board");
+  module_.addAnnotationStr("board", text("changed"));
+  module_.removeAnnotationObj("board", "erased");
+  EXPECT_THAT(listed(), ElementsAre("changed", "back"));
+
+  remember(change(2, room_pdu::annotation_tool_clear, "", "anna"));
+  EXPECT_THAT(listed(), ElementsAre("changed", "back"));
+  remember(change(2, room_pdu::annotation_tool_eraser_line, "back", "anna"));
+  remember(line("erased", "anna"));
+  EXPECT_THAT(listed(), ElementsAre("changed", "back"));
+}
+
 TEST_F(AnnotationInternalImpTest, SendsLaterWhatTheConnectionDoesNotTake) {
   const wyltest::Clock::Stop stop;
   for (const char* const id : {"1", "2", "3"}) module_.addAnnotationStr("board", text(id));

@@ -306,6 +306,7 @@ int AnnotationImp::sendAdded(AnnotationObject& object) {
   if (!share) return WYL_Error_Invalid_Arg;
   WYL_RETURN_IF_FAILED(send(added));
   object.share = std::move(share);
+  object.isEarlier = false;
   return WYL_Success;
 }
 
@@ -320,7 +321,10 @@ UpdateAnnotationMsg AnnotationImp::removal(const std::string& annotationId) cons
 
 int AnnotationImp::sendRemoved(const std::string& annotationId) {
   WYL_RETURN_IF_FAILED(send(removal(annotationId)));
-  if (const Object object = history_.findObject(kSelf, annotationId)) object->share = nullptr;
+  if (const Object object = history_.findObject(kSelf, annotationId)) {
+    object->share = nullptr;
+    object->isEarlier = false;
+  }
   return WYL_Success;
 }
 
@@ -394,6 +398,8 @@ void AnnotationImp::HandleWhiteBoardAnnotation(const UpdateAnnotationMsg& messag
   const bool isOwn = userId == room_.getSelfUser().userId;
   const bool isEcho = message.opernodeid() == static_cast<int32_t>(room_.getSelfUser().nodeId);
   if (isOwn && (isOwnKnown_ || isEcho)) return;
+  const Object own = isOwn ? history_.findObject(kSelf, message.annotationid()) : nullptr;
+  if (own && !own->isEarlier) return;  // What he has done with it since is newer.
 
   const std::string& drawer = isOwn ? kSelf : userId;
   if (message.annotationtype() == room_pdu::annotation_tool_clear) {

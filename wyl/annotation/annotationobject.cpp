@@ -65,6 +65,7 @@ void AnnotationObject::update(const AnnotationObject& other) {
   style = other.style;
   objectRect = other.objectRect;
   sequence = other.sequence;
+  isEarlier = other.isEarlier;
 }
 
 void AnnotationObject::fillInRect() {

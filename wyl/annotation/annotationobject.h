@@ -107,7 +107,7 @@ class AnnotationObject {
   std::string userId;        ///< Who drew it.
   uint64_t sequence = 0;     ///< It lies over all with a lower one.
   DrawnBytes::Share share;   ///< Of what its user may draw.
-  bool isEarlier = false;    ///< By the own user before this stay. The service has brought it back.
+  bool isEarlier = false;    ///< By the own user before this stay. He has not touched it since the service told it.
 
  protected:
   /// What the text tells has changed.
