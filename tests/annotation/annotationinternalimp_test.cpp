@@ -423,6 +423,22 @@ TEST_F(AnnotationInternalImpTest, InventedNamesDoNotKeepItBusy) {
   heard();
 }
 
+TEST_F(AnnotationInternalImpTest, EndsTheMarkOfAnEarlierStayForThoseWhoHaveComeSince) {
+  const wyltest::Clock::Stop stop;
+  room_pdu::UpdateAnnotationMsg mark = line("mark", "anna");
+  mark.set_annotationtype(room_pdu::annotation_tool_hlight_point);
+  for (int i = 0; i < 3; ++i) receive(mark, 9);  // As the service remembers it.
+  EXPECT_THAT(listed(), IsEmpty());
+  wyltest::Clock::skip(1'100);
+  EXPECT_THAT(sent(), ElementsAre("2 9 mark"));
+
+  receive(mark, 9);
+  module_.addAnnotationStr("board", text("mark", AnnotationToolType::hlight_point));
+  sent();
+  wyltest::Clock::skip(1'100);
+  EXPECT_THAT(sent(), IsEmpty());  // It is a new one by now.
+}
+
 TEST_F(AnnotationInternalImpTest, MarksGoWithWhatTheirUserDoesNext) {
   const auto mark = [this](const std::string& userId, int32_t nodeId) {
     room_pdu::UpdateAnnotationMsg message = line("mark", userId);
