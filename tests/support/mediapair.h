@@ -67,9 +67,10 @@ class Peer : public webrtc::PeerConnectionObserver, private rtc::VideoSinkInterf
 
   /// An offer, or the answer to the description that was taken before.
   std::string describe() {
-    connection_->SetLocalDescription(rtc::make_ref_counted<Outcome>());
+    const auto outcome = rtc::make_ref_counted<Outcome>();
+    connection_->SetLocalDescription(outcome);
     std::string text;
-    if (gathered_.waited()) connection_->local_description()->ToString(&text);
+    if (outcome->isSuccess() && gathered_.waited()) connection_->local_description()->ToString(&text);
     return text;
   }
 
