@@ -15,6 +15,7 @@
 #include "tests/simulation/speech.h"
 #include "tests/support/voice.h"
 #include "wyl/mediaext/repeats/redpacket.h"
+#include "wyl/mediaext/repeats/soundbuffer.h"
 
 namespace wyltest {
 namespace {
@@ -78,8 +79,9 @@ class Imaginations : public webrtc::AudioDecoderFactory {
 std::unique_ptr<webrtc::NetEq> makeBuffer(bool isKits) {
   webrtc::NetEq::Config config;
   config.enable_fast_accelerate = isKits;
-  auto buffer = webrtc::DefaultNetEqFactory().CreateNetEq(config, rtc::make_ref_counted<Imaginations>(),
-                                                          webrtc::Clock::GetRealTimeClock());
+  const std::unique_ptr<webrtc::NetEqFactory> buffers =
+      isKits ? rtcimp::CreateSoundBufferFactory() : std::make_unique<webrtc::DefaultNetEqFactory>();
+  auto buffer = buffers->CreateNetEq(config, rtc::make_ref_counted<Imaginations>(), webrtc::Clock::GetRealTimeClock());
   buffer->SetCodecs({{Speech::kOpus, {"opus", Speech::kSampleRate, 2}},
                      {rtcimp::kRedPayloadType, {"red", Speech::kSampleRate, 2, {{"", "111/111"}}}}});
   return buffer;

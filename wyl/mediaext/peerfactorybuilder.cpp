@@ -26,6 +26,7 @@
 #include "wyl/mediaext/promptkeyframes.h"
 #include "wyl/mediaext/repeats/repeatingencoder.h"
 #include "wyl/mediaext/repeats/repeatscall.h"
+#include "wyl/mediaext/repeats/soundbuffer.h"
 #include "wyl/mediaext/rsfec/rsfeccall.h"
 
 namespace rtcimp {
@@ -58,6 +59,7 @@ rtc::scoped_refptr<webrtc::PeerConnectionFactoryInterface> BuildPeerFactory(
   parts.trials = std::make_unique<webrtc::FieldTrialBasedConfig>();
   parts.task_queue_factory = webrtc::CreateDefaultTaskQueueFactory(parts.trials.get());
   parts.event_log_factory = CreateIceRoundTrips();
+  parts.neteq_factory = CreateSoundBufferFactory();
   parts.call_factory = CreateRepeatsCallFactory(CreateLipSyncCallFactory(
       CreatePromptKeyFramesCallFactory(CreateCongestionCallFactory(CreateRsfecCallFactory()))));
 

@@ -1,0 +1,31 @@
+#include "wyl/mediaext/repeats/soundbuffer.h"
+
+#include "api/neteq/custom_neteq_factory.h"
+#include "modules/audio_coding/neteq/decision_logic.h"
+
+namespace rtcimp {
+namespace {
+
+/// Of how late packets were, with each half second.
+constexpr double kKept = 0.5;
+
+class SoonForgetting : public webrtc::NetEqControllerFactory {
+  std::unique_ptr<webrtc::NetEqController> CreateNetEqController(
+      const webrtc::NetEqController::Config& config) const override {
+    webrtc::DelayManager::Config delays;
+    delays.max_packets_in_buffer = config.max_packets_in_buffer;
+    delays.base_minimum_delay_ms = config.base_min_delay_ms;
+    delays.forget_factor = kKept;
+    return std::make_unique<webrtc::DecisionLogic>(config,
+                                                   std::make_unique<webrtc::DelayManager>(delays, config.tick_timer),
+                                                   std::make_unique<webrtc::BufferLevelFilter>());
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<webrtc::NetEqFactory> CreateSoundBufferFactory() {
+  return std::make_unique<webrtc::CustomNetEqFactory>(std::make_unique<SoonForgetting>());
+}
+
+}  // namespace rtcimp
