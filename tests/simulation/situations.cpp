@@ -17,6 +17,7 @@ constexpr LinkQuality kPoliced{.delay = 25ms, .kbps = 500, .isPolicer = true};
 constexpr LinkQuality kThin{.delay = 25ms, .kbps = 300};
 constexpr LinkQuality kShared{.delay = 25ms, .kbps = 2000};
 constexpr LinkQuality kMobile{.delay = 40ms, .kbps = 300, .mostKbps = 6000, .queue = 2s, .atOnce = 20ms};
+constexpr LinkQuality kMobileEdge{.delay = 40ms, .kbps = 50, .mostKbps = 150, .queue = 2s, .atOnce = 20ms};
 constexpr LinkQuality kCut{.loss = 1};
 constexpr LinkQuality kBursts{.delay = 25ms, .loss = 0.05, .burst = 10};
 constexpr LinkQuality kNoisyNarrow{.delay = 25ms, .loss = 0.05, .kbps = 1000};
@@ -153,6 +154,8 @@ const std::vector<Situation>& situations() {
 
       {"mobile-viewer", "0.3 to 6 Mbit/s at the viewer's end", {{kSettle, {}, kMobile}}, {{60s, {}, kMobile}}},
       {"mobile-sender", "the same at the sender's end", {{kSettle, kMobile}}, {{60s, kMobile}}},
+      {"mobile-edge", "50 to 150 kbit/s there from some moment on", {{kSettle, {}, kMobile}}, {{30s, {}, kMobileEdge}}},
+      {"mobile-edge-up", "the same at the sender's end", {{kSettle, kMobile}}, {{30s, kMobileEdge}}},
       {"mobile-begin", "0.3 to 6 Mbit/s, just joined", {}, {{10s, {}, kMobile}}},
       {"train",
        "cuts of 2 and 3 s, 300 kbit/s between",

@@ -32,6 +32,7 @@ class Receipts {
   /// What all encoders together should send on the way to the client, and what there is to choose from several sizes.
   webrtc::DataRate rateOfMedia() const { return rateOfMedia_; }
   webrtc::DataRate capacity() const { return capacity_.value(); }
+  bool isFull() const { return capacity_.isFull(); }
   /// Whether it has shown lately that it carries clearly more than was known: there may be more still.
   bool isGrowing() const;
   /// To be asked all the time: a burst to send now, if that can show whether the way carries as much as is wanted. It
