@@ -128,6 +128,34 @@ TEST(VideoEncoderWrapperTest, TheSecondPictureWaitsUntilTheFirstHasArrived) {
   }
 }
 
+TEST(VideoEncoderWrapperTest, SmallPicturesWaitWhileVoicesAreLate) {
+  int keyFrames = 0;
+  Sender sender;
+  rtcimp::VideoEncoderWrapper encoder(webrtc::SdpVideoFormat("VP8"), std::make_unique<GreedyEncoder>(keyFrames));
+  encoder.RegisterEncodeCompleteCallback(&sender);
+  const auto frame = webrtc::VideoFrame::Builder().set_video_frame_buffer(webrtc::I420Buffer::Create(16, 16)).build();
+  const auto isSent = [&](uint32_t kbps, int64_t roundTripMs, VideoFrameType type = VideoFrameType::kVideoFrameDelta) {
+    webrtc::VideoBitrateAllocation rate, plenty;
+    rate.SetBitrate(0, 0, kbps * 1000);
+    plenty.SetBitrate(0, 0, 1'000'000'000);  // Or the greedy encoder would be reason enough.
+    webrtc::VideoEncoder::RateControlParameters rates(rate, /*framerate_fps=*/30);
+    rates.target_bitrate = plenty;
+    encoder.SetRates(rates);
+    encoder.OnRttUpdate(roundTripMs);
+    const std::vector<VideoFrameType> types{type};
+    const int before = sender.sent;
+    encoder.Encode(frame, &types);
+    return sender.sent > before;
+  };
+  EXPECT_TRUE(isSent(30, 300));
+  EXPECT_TRUE(isSent(30, 700)) << "not by much";
+  EXPECT_TRUE(isSent(300, 1000)) << "the rate can still fall";
+  const int before = keyFrames;
+  EXPECT_FALSE(isSent(30, 1000, VideoFrameType::kVideoFrameKey));
+  EXPECT_TRUE(isSent(30, 300));
+  EXPECT_EQ(keyFrames, before + 1) << "it was asked for";
+}
+
 TEST(VideoEncoderWrapperTest, EncodersDoNotRunAheadOfEverybodyElse) {
   constexpr sched_param first{.sched_priority = 1};
   if (sched_setscheduler(0, SCHED_FIFO, &first) != 0) GTEST_SKIP() << "This process may not do so.";

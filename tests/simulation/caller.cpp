@@ -28,6 +28,10 @@ constexpr TimeDelta kBetweenKeyFrames = TimeDelta::Millis(300);
 /// Encoders put out less than they may, and their packets have headers.
 constexpr double kOfRate = 0.75;
 
+/// Voices come first, see `VideoEncoderWrapper`.
+constexpr TimeDelta kLate = TimeDelta::Millis(500);
+constexpr DataRate kLittle = DataRate::KilobitsPerSec(50);
+
 /// Each participant has a process of his own, where only his encoder counts.
 const int kOnlyEncoder = 0;
 
@@ -95,6 +99,8 @@ void Caller::takePicture() {
   encoded_ = needsKeyFrame_ ? rate : encoded_ * 0.7 + rate * 0.3;  // Encoders take some pictures to follow.
   const bool isFirstUnderWay = side_ == Side::kit && !fed_ && nextNumber_ > 1 && roundTrip_.IsZero();
   if (isFirstUnderWay && !needsKeyFrame_) return;
+  const bool areVoicesLate = rate < kLittle && roundTrip_ - shortestRoundTrip_ > kLate;
+  if (side_ == Side::kit && !fed_ && areVoicesLate) return;
 
   const double usual = (encoded_ * kPicture).bytes<double>();
   const double detail = std::exp(std::normal_distribution<>(0, 0.2)(chance_));
@@ -230,6 +236,7 @@ void Caller::take(const webrtc::NetworkControlUpdate& update) {
     mayRepeat_.SetMaxRate(static_cast<uint32_t>(target_.bps()));
     loss_ = update.target_rate->network_estimate.loss_rate_ratio;
     roundTrip_ = update.target_rate->network_estimate.round_trip_time;
+    if (!roundTrip_.IsZero()) shortestRoundTrip_ = std::min(shortestRoundTrip_, roundTrip_);
     webrtc::BitrateAllocationUpdate forVoice;
     forVoice.packet_loss_ratio = loss_;
     mouth_.encoder().OnReceivedUplinkAllocation(forVoice);

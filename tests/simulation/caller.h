@@ -72,7 +72,7 @@ class Caller final : public Way::NearEnd {
   const std::shared_ptr<rtcimp::Protection> protection_ = std::make_shared<rtcimp::Protection>();
   rtcimp::RsfecController repairs_{protection_};
   double loss_ = 0;  // These two as the congestion control says.
-  webrtc::TimeDelta roundTrip_ = webrtc::TimeDelta::Zero();
+  webrtc::TimeDelta roundTrip_ = webrtc::TimeDelta::Zero(), shortestRoundTrip_ = webrtc::TimeDelta::PlusInfinity();
 
   // The encoder.
   webrtc::DataRate encoded_;

@@ -42,6 +42,10 @@ constexpr int kPixelsOfACore = 1920 * 1088;
 /// Where nobody reports what has arrived, or nothing has.
 constexpr int64_t kLongestWaitMs = 500;
 
+/// Voices come first: when packets wait for so long although pictures get as little as this, there are none.
+constexpr int64_t kLateMs = 500;
+constexpr uint32_t kLittleBps = 50'000;
+
 /// From one picture to the next. Who is given eight times the rate at once makes a single picture of 125 kB.
 constexpr double kMostAtOnce = 1.3;
 
@@ -98,6 +102,7 @@ void VideoEncoderWrapper::OnPacketLossRateUpdate(float lossRate) {
 
 void VideoEncoderWrapper::OnRttUpdate(int64_t milliseconds) {
   roundTripMs_ = milliseconds;
+  if (milliseconds > 0) shortestRoundTripMs_ = std::min(shortestRoundTripMs_, milliseconds);
   encoder_->OnRttUpdate(milliseconds);
 }
 
@@ -110,7 +115,7 @@ int32_t VideoEncoderWrapper::Encode(const webrtc::VideoFrame& frame, const std::
   const bool isTooMuch = optimization_.DropFrame();
   if (picture) return pass(frame, *picture);
   const bool isKeyFrame = needsKeyFrame_ || (types && std::ranges::count(*types, VideoFrameType::kVideoFrameKey) > 0);
-  if (isTooMuch || (!isKeyFrame && isFirstOnItsWay())) return leaveOut(types);
+  if (isTooMuch || areVoicesLate() || (!isKeyFrame && isFirstOnItsWay())) return leaveOut(types);
   if (!std::exchange(needsKeyFrame_, false)) return encoder_->Encode(frame, types);
   const std::vector<VideoFrameType> keyFrames(types ? types->size() : 1, VideoFrameType::kVideoFrameKey);
   return encoder_->Encode(frame, &keyFrames);
@@ -132,6 +137,10 @@ int32_t VideoEncoderWrapper::pass(const webrtc::VideoFrame& frame, const Encoded
 /// Nobody knows yet what the link carries. On a thin one all that follows would pile up behind the first picture.
 bool VideoEncoderWrapper::isFirstOnItsWay() const {
   return roundTripMs_ == 0 && firstSentMs_ != 0 && rtc::TimeMillis() - firstSentMs_ < kLongestWaitMs;
+}
+
+bool VideoEncoderWrapper::areVoicesLate() const {
+  return rates_.bitrate.get_sum_bps() < kLittleBps && roundTripMs_ - shortestRoundTripMs_ > kLateMs;
 }
 
 int32_t VideoEncoderWrapper::leaveOut(const std::vector<VideoFrameType>* types) {
