@@ -122,6 +122,7 @@ void MediaClient::probe(const webrtc::ProbeClusterConfig& probe, uint32_t ssrc) 
 }
 
 void MediaClient::sendNumbered(RtpPacket packet) {
+  if (receipts.isBlocked()) return;
   const uint16_t number = receipts.add(packet.bytes().size());
   if (!firstNumber_) firstNumber_ = number;
   packet.setTransportNumber(number);

@@ -113,6 +113,7 @@ void Relay::probe(const webrtc::ProbeClusterConfig& cluster) {
 }
 
 void Relay::send(const Packet& packet) {
+  if (receipts_.isBlocked()) return;
   receipts_.add(packet.size.bytes());
   way_->send(packet, ++transportNumber_);
 }
