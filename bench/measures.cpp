@@ -1,6 +1,10 @@
 #include "bench/measures.h"
 
+#include <arpa/inet.h>
+#include <sys/socket.h>
+
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <map>
 #include <memory>
@@ -137,6 +141,38 @@ Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt, const 
 
 OwnNetwork network;
 
+/// Somebody who fetches a large file from the far end of the way, with TCP.
+class Download {
+ public:
+  Download() {
+    const wyltest::Descriptor listener(socket(AF_INET, SOCK_STREAM, 0));
+    listen(listener.get(), 1);  // At any port.
+    sockaddr_in address = {};
+    socklen_t size = sizeof(address);
+    getsockname(listener.get(), reinterpret_cast<sockaddr*>(&address), &size);
+    address.sin_addr.s_addr = inet_addr(OwnNetwork::kFarEnd);
+    if (connect(here_.get(), reinterpret_cast<sockaddr*>(&address), size) != 0) throw std::runtime_error("no download");
+    there_ = wyltest::Descriptor(accept(listener.get(), nullptr, nullptr));
+    sender_ = std::thread([this] {
+      const std::array<char, 10'000> bytes = {};
+      while (send(there_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL) > 0) continue;
+    });
+    receiver_ = std::thread([this] {
+      std::array<char, 10'000> bytes;
+      while (recv(here_.get(), bytes.data(), bytes.size(), 0) > 0) continue;
+    });
+  }
+  ~Download() {
+    for (const auto* end : {&here_, &there_}) shutdown(end->get(), SHUT_RDWR);
+    sender_.join();
+    receiver_.join();
+  }
+
+ private:
+  wyltest::Descriptor here_{socket(AF_INET, SOCK_STREAM, 0)}, there_;
+  std::thread sender_, receiver_;
+};
+
 }  // namespace
 
 Measure pictures(const Links& links) {
@@ -250,6 +286,24 @@ Measure sharedLink(const wyltest::LinkQuality& link) {
     return {{"kbit/s", watch.kbps()},
             {"kbit/s of the neighbour", neighbours.kbps()},
             {"standstill, % of the time", watch.film().percentStill}};
+  };
+}
+
+Measure sharedHome(const wyltest::LinkQuality& link) {
+  return [link](Side side) -> std::vector<Value> {
+    network.setWay({}, {});
+    const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
+    network.setWay({.delay = link.delay}, link);
+    call->comeBen();
+    call->comeCarl();
+    const Download file;
+    sleep_for(kSettle);
+    const Watch watch(*call);
+    sleep_for(30s);
+    const Sight::Film film = watch.film();
+    return {{"standstill, % of the time", film.percentStill},
+            {"delay of 95 %, ms", film.delayMs},
+            {"from mouth to ear, ms", watch.voiceDelayMs()}};
   };
 }
 

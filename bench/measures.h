@@ -38,6 +38,8 @@ Measure onset(const Links& links);
 Measure swings(const wyltest::LinkQuality& one, const wyltest::LinkQuality& other);
 /// What she sends when somebody else sends over the same link, to whom the bare engine is enough. Only for root.
 Measure sharedLink(const wyltest::LinkQuality& link);
+/// What Ben sees and hears of her at home, where Carl watches, too, and somebody fetches a large file. Only for root.
+Measure sharedHome(const wyltest::LinkQuality& link);
 /// The same after a while in which everything has waited on the way, and came at once in the end.
 Measure stall(std::chrono::milliseconds time);
 /// The same from 5 to 15 s after Anna's link was like this for a while.
