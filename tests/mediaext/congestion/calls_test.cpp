@@ -24,11 +24,11 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"narrow-policer", 1, 250, 100, 450, 500, 100, 1},    {"narrow-sudden", 7, 600, 300, 435, 500, 110, 2},
       {"narrow-viewer", 0, 100, 130, 600, 1000, 100, 1},    {"narrow-voice", 100, 30'000, 30'000, 40, 50, 135, 1},
       {"narrow-small", 1, 200, 130, 120, 200, 260, 1},      {"repeats-voice", 100, 30'000, 30'000, 25, 50, 150, 1},
-      {"repeats-picture", 1, 300, 70, 190, 260, 190, 1},    {"narrow-after", 0, 60, 60, 1500, 2600, 90, 0},
+      {"repeats-picture", 1, 300, 60, 190, 260, 190, 1},    {"narrow-after", 0, 60, 60, 1500, 2600, 90, 0},
       {"shared-bare", 0, 80, 90, 690, 1050, 120, 1},        {"mobile-viewer", 1, 400, 200, 350, 2600, 130, 2},
       {"shared-home", 12, 3000, 550, 105, 200, 430, 1},     {"voice-barely", 100, 60'000, 60'000, 40, 50, 450, 5},
-      {"voice-queue", 100, 60'000, 60'000, 40, 50, 210, 5}, {"voice-longer", 100, 60'000, 60'000, 40, 50, 260, 1},
-      {"mobile-edge", 100, 30'000, 5000, 40, 70, 700, 12},  {"mobile-edge-up", 85, 15'000, 5000, 50, 80, 1800, 20},
+      {"voice-queue", 100, 60'000, 60'000, 40, 50, 300, 5}, {"voice-longer", 100, 60'000, 60'000, 40, 50, 260, 1},
+      {"mobile-edge", 100, 30'000, 5000, 40, 70, 600, 12},  {"mobile-edge-up", 85, 15'000, 5000, 50, 80, 1800, 20},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.situation);

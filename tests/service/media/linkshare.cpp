@@ -68,7 +68,7 @@ LinkUse useLink(const Receipts& receipts, webrtc::DataRate sound, const std::vec
   return {.sizes = std::move(sizes),
           .each = left / std::max(followers, 1),
           .wanted = wanted,
-          .takesExtras = sound * kForExtras < link && !receipts.isFull()};
+          .takesExtras = sound * kForExtras < link};
 }
 
 }  // namespace wyltest

@@ -32,7 +32,6 @@ class Receipts {
   /// What all encoders together should send on the way to the client, and what there is to choose from several sizes.
   webrtc::DataRate rateOfMedia() const { return rateOfMedia_; }
   webrtc::DataRate capacity() const { return capacity_.value(); }
-  bool isFull() const { return capacity_.isFull(); }
   /// Whether so much waits on the way that all would come too late. Nothing should be sent until it is gone: voices
   /// alone may take all that a narrow way carries, and would stay late.
   bool isBlocked() const;
