@@ -31,6 +31,17 @@ constexpr LinkQuality kHome{.delay = 25ms, .kbps = 1500};
 /// Until both ends know their links.
 constexpr auto kSettle = 15s;
 
+/// Everything waits now and then, as where a wireless network looks for others.
+std::vector<Phase> hiccups(std::chrono::seconds pause, std::chrono::milliseconds longest, int times) {
+  constexpr auto kStep = 10ms;
+  std::vector<Phase> phases;
+  for (; times > 0; --times) {
+    phases.push_back({pause, {}, kGood});
+    for (auto left = longest; left > 0ms; left -= kStep) phases.push_back({kStep, {}, {.delay = kGood.delay + left}});
+  }
+  return phases;
+}
+
 LinkQuality seeded(LinkQuality quality, unsigned seed) {
   quality.seed = seed;
   return quality;
@@ -104,6 +115,7 @@ const std::vector<Situation>& situations() {
       {"jitter", "packets overtake each other by 30 ms", {{kSettle, kGood}}, {{15s, {.delay = 25ms, .jitter = 30ms}}}},
       {"jitter-60", "the same with 60 ms", {{kSettle, kOvertaking}}, {{30s, kOvertaking}}},
       {"stall", "after a second in which all waited", {{kSettle, kGood}, {1s, {.delay = 1s}}}, {{15s, kGood}}},
+      {"hiccups", "all waits for 120 ms every 5 s", hiccups(5s, 120ms, 3), hiccups(5s, 120ms, 6)},
       {"longer", "a way that gets longer by 150 ms", {{kSettle, kGood}}, {{15s, {.delay = 175ms}}}},
 
       {"narrow-begin", "300 kbit/s, at first", {}, {{15s, kThin}}},

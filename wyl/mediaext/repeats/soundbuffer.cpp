@@ -6,8 +6,9 @@
 namespace rtcimp {
 namespace {
 
-/// Of how late packets were, with each half second.
-constexpr double kKept = 0.5;
+/// Of how late packets were, with each half second. Who forgets sooner has a gap each time that a wireless network
+/// looks for others, every few seconds.
+constexpr double kKept = 0.85;
 
 class SoonForgetting : public webrtc::NetEqControllerFactory {
   std::unique_ptr<webrtc::NetEqController> CreateNetEqController(
