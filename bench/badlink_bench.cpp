@@ -113,7 +113,7 @@ const Row kRows[] = {
     {"narrow-shared",
      "2 Mbit/s, shared with the bare engine",
      sharedLink({.delay = 25ms, .kbps = 2000}),
-     {{}, {Goal::noLess}}},
+     {{Goal::noLess}, {Goal::noLess}, {Goal::below, 120}}},
     {"shared-home",
      "1.5 Mbit/s at home, where two watch beside a download",
      sharedHome({.delay = 25ms, .kbps = 1500}),

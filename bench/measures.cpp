@@ -274,18 +274,28 @@ Measure swings(const wyltest::LinkQuality& one, const wyltest::LinkQuality& othe
 
 Measure sharedLink(const wyltest::LinkQuality& link) {
   return [link](Side side) -> std::vector<Value> {
-    network.setWay({}, {});
-    ClientCall neighbour(bareEngine, /*annasLink=*/{}, /*sizes=*/1, OwnNetwork::kFarEnd);
-    const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
+    const auto begin = [](Side side) {
+      auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd);
+      call->comeBen();
+      return call;
+    };
     network.setWay(link, {.delay = link.delay});
-    neighbour.comeBen();
-    call->comeBen();
-    sleep_for(kSettle);
-    const Watch watch(*call), neighbours(neighbour);
-    sleep_for(30s);
-    return {{"kbit/s", watch.kbps()},
-            {"kbit/s of the neighbour", neighbours.kbps()},
-            {"standstill, % of the time", watch.film().percentStill}};
+    double kbps = 0, neighboursKbps = 0, percentStill = 0;
+    for (const bool isFirst : {true, false}) {  // Who has the link to himself at first has more of it for a while.
+      const auto first = begin(isFirst ? side : Side::bareEngine);
+      sleep_for(kSettle);
+      const auto second = begin(isFirst ? Side::bareEngine : side);
+      sleep_for(2 * kSettle);
+      const Watch watch(isFirst ? *first : *second), neighbours(isFirst ? *second : *first);
+      sleep_for(45s);
+      kbps += watch.kbps() / 2;
+      neighboursKbps += neighbours.kbps() / 2;
+      percentStill += watch.film().percentStill / 2;
+    }
+    return {{"kbit/s", kbps},
+            {"kbit/s of the neighbour", neighboursKbps},
+            {"% of what he gets", 100 * kbps / neighboursKbps},
+            {"standstill, % of the time", percentStill}};
   };
 }
 

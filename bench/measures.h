@@ -36,7 +36,8 @@ Measure beginning(const Links& links);
 Measure onset(const Links& links);
 /// The same when Anna's link changes between these two every 5 s.
 Measure swings(const wyltest::LinkQuality& one, const wyltest::LinkQuality& other);
-/// What she sends when somebody else sends over the same link, to whom the bare engine is enough. Only for root.
+/// What she sends when somebody else sends over the same link, to whom the bare engine is enough. Each of them is there
+/// first once. Only for root.
 Measure sharedLink(const wyltest::LinkQuality& link);
 /// What Ben sees and hears of her at home, where Carl watches, too, and somebody fetches a large file. Only for root.
 Measure sharedHome(const wyltest::LinkQuality& link);

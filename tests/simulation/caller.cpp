@@ -25,8 +25,9 @@ constexpr DataRate kLeast = DataRate::KilobitsPerSec(30), kMost = DataRate::Kilo
 constexpr double kKeyFrame = 5, kLeastKeyFrame = 6000;
 constexpr TimeDelta kBetweenKeyFrames = TimeDelta::Millis(300);
 
-/// Encoders put out less than they may, and their packets have headers.
-constexpr double kOfRate = 0.75;
+/// Encoders put out less than they may, and their packets have headers. In real calls, the kit's put out more of it,
+/// and whoever does so falls less when a link is full.
+constexpr double kOfRate = 0.8, kKitsOfRate = 0.9;
 
 /// Voices come first, see `VideoEncoderWrapper`.
 constexpr TimeDelta kLate = TimeDelta::Millis(500);
@@ -127,7 +128,7 @@ DataRate Caller::rateOfPictures() {
   const DataRate rate = target_ - std::min(target_, kVoice);
   const auto loss = static_cast<uint8_t>(side_ == Side::kit ? 255 * loss_ : 0);
   const uint32_t left = repairs_.UpdateFecRates(static_cast<uint32_t>(rate.bps()), 30, loss, {}, roundTrip_.ms());
-  return std::clamp(DataRate::BitsPerSec(left) * kOfRate, kLeast, kMost);
+  return std::clamp(DataRate::BitsPerSec(left) * (side_ == Side::kit ? kKitsOfRate : kOfRate), kLeast, kMost);
 }
 
 void Caller::protect(const Packet& picture) {

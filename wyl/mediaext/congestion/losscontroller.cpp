@@ -33,8 +33,9 @@ constexpr TimeDelta kToEmptyQueue = TimeDelta::Seconds(1);
 /// Encoders begin with little. To send less still, they would make the picture small.
 constexpr TimeDelta kToBegin = TimeDelta::Seconds(1);
 
-/// Who gets less than this out of a full link shares it with others, and leaves half of it to them.
-constexpr double kAlone = 0.65, kBesideOthers = 0.5;
+/// Who gets less than this out of a full link shares it with others, and goes down to so much of it. He gains until it
+/// is full again: on average, he and one other get the same.
+constexpr double kAlone = 0.65, kBesideOthers = 0.38;
 
 /// Key frames leave somewhat faster than the link is known to be, which it shows only by them. Nobody sees a difference
 /// beyond the fastest, and the links of those who watch may be narrower.
