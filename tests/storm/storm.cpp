@@ -3,6 +3,7 @@
 // promises must hold. When one is broken, this says which, and the shortest list of steps that still breaks it.
 //
 //   storm [--seconds N] [--seed N] [--log FILE] [KNOWN...]   New storms, after those of the files.
+//   storm --at-once N ...                                   Several at the same time: each takes one or two cores.
 //   storm --play FILE                                       One storm in this process, for a debugger.
 //
 // A file holds the number of a storm, or a list of steps. Lists last: numbers mean something else as soon as somebody
@@ -24,9 +25,13 @@
 #include <iostream>
 #include <iterator>
 #include <memory>
+#include <mutex>
 #include <set>
 #include <sstream>
 #include <string>
+#include <thread>
+#include <utility>
+#include <vector>
 
 #include "tests/storm/scene.h"
 #include "tests/storm/trials.h"
@@ -109,18 +114,41 @@ void play(const Steps& steps, bool isHasty) {
   }
 }
 
-/// False when it breaks a promise.
-bool isHarmless(const std::string& name, const Steps& steps) {
-  std::cout << "storm " << name << std::endl;
-  const Outcome outcome = playElsewhere(steps);
-  if (outcome.broken.empty()) return true;
+/// With the shortest list of steps that it takes.
+void tell(const std::string& name, const Steps& steps, const Outcome& outcome) {
   std::cout << outcome.story << "\nLooking for the steps that it takes..." << std::endl;
   const Steps shortest = shortened(steps, outcome.broken);
   std::copy(shortest.begin(), shortest.end(), std::ostream_iterator<Step>(std::cout, "\n"));
   std::cout << "\nThese " << shortest.size() << " of the " << steps.size() << " steps of storm " << name
             << " are enough.\n"
             << outcome.broken << std::endl;
-  return false;
+}
+
+/// The storms of the files and then new ones, until `end` or until one breaks a promise.
+bool areHarmless(const std::vector<std::string>& files, uint64_t seed, Clock::time_point end, long atOnce) {
+  std::mutex lock;
+  size_t begun = 0;
+  bool isWell = true;
+  const auto playNext = [&] {
+    for (std::unique_lock turn(lock); isWell; turn.lock()) {
+      const bool isKnown = begun < files.size();
+      if (begun > files.size() && Clock::now() >= end) return;  // At least one is new, however long the others took.
+      const std::string name = isKnown ? files[begun] : std::to_string(seed++);
+      ++begun;
+      std::cout << "storm " << name << std::endl;
+      turn.unlock();
+      const Steps steps = isKnown ? read(name) : stepsOf(std::stoull(name));
+      const Outcome outcome = playElsewhere(steps);
+      if (outcome.broken.empty()) continue;
+      turn.lock();
+      if (std::exchange(isWell, false)) tell(name, steps, outcome);
+      return;
+    }
+  };
+  std::vector<std::jthread> threads(atOnce);
+  for (std::jthread& thread : threads) thread = std::jthread(playNext);
+  threads.clear();
+  return isWell;
 }
 
 }  // namespace
@@ -128,15 +156,20 @@ bool isHarmless(const std::string& name, const Steps& steps) {
 
 int main(int count, char** arguments) {
   const auto equipment = getenv("WYL_CAMERA") ? nullptr : std::make_unique<wyltest::Equipment>();
-  const option names[] = {{"seconds", required_argument, nullptr, 's'}, {"seed", required_argument, nullptr, 'n'},
-                          {"hasty", no_argument, nullptr, 'h'},         {"play", required_argument, nullptr, 'p'},
-                          {"log", required_argument, nullptr, 'l'},     {}};
+  const option names[] = {{"seconds", required_argument, nullptr, 's'},
+                          {"seed", required_argument, nullptr, 'n'},
+                          {"hasty", no_argument, nullptr, 'h'},
+                          {"play", required_argument, nullptr, 'p'},
+                          {"log", required_argument, nullptr, 'l'},
+                          {"at-once", required_argument, nullptr, 'a'},
+                          {}};
   bool isHasty = false;  // To look for the shortest list.
-  long seconds = 10;
+  long seconds = 10, atOnce = 1;
   uint64_t seed = wyltest::firstSeedOfToday();
   for (int found; (found = getopt_long(count, arguments, "", names, nullptr)) != -1;) {
     if (found == '?') return 2;
     if (found == 's') seconds = std::strtol(optarg, nullptr, 10);
+    if (found == 'a') atOnce = std::strtol(optarg, nullptr, 10);
     if (found == 'n') seed = std::strtoull(optarg, nullptr, 10);
     if (found == 'l') qelv::wyl::IWYLEngine::setLogParams("info", optarg);
     if (found == 'h') isHasty = true;
@@ -147,12 +180,5 @@ int main(int count, char** arguments) {
   }
   setenv("LSAN_OPTIONS", "suppressions=" KNOWN_LEAKS, /*overwrite=*/0);  // For those that play elsewhere.
   const auto end = wyltest::Clock::now() + std::chrono::seconds(seconds);
-  for (int i = optind; i < count; ++i) {
-    if (!wyltest::isHarmless(arguments[i], wyltest::read(arguments[i]))) return 1;
-  }
-  do {  // At least one, however long the others took.
-    if (!wyltest::isHarmless(std::to_string(seed), wyltest::stepsOf(seed))) return 1;
-    ++seed;
-  } while (wyltest::Clock::now() < end);
-  return 0;
+  return wyltest::areHarmless({arguments + optind, arguments + count}, seed, end, atOnce) ? 0 : 1;
 }
