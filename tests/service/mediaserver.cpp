@@ -302,7 +302,8 @@ void MediaServer::onRtp(MediaClient& sender, const RtpPacket& packet) {
   const bool isFirst = !sender.streams[packet.ssrc()].reception.hasBegun();
   if (isFirst && !sender.isParity(packet)) streams_.add({sender.nodeId, packet.ssrc()});
   for (const RtpPacket& whole : sender.receive(packet)) {
-    handOn(spoilsPictures_ && !whole.isSound() ? spoilt(whole) : whole, sender);
+    const bool isSpoilt = spoilsPictures_ && !whole.isSound() && chance_() % 2 == 0;  // Decoders shall get further.
+    handOn(isSpoilt ? spoilt(whole) : whole, sender);
   }
   reportSoon(sender);
 }

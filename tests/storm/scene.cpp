@@ -40,7 +40,7 @@ Steps stepsOf(uint64_t seed) {
   }
   plan(Artist::kName, kArtistIdeas, /*longestPause=*/100ms, end, dice, steps);
   plan(Artist::kCallback, kArtistIdeas, /*longestPause=*/500ms, end, dice, steps);
-  plan("service", kTroubles, /*longestPause=*/5s, end, dice, steps);
+  plan("service", kTroubles, /*longestPause=*/4s, end, dice, steps);
   plan("machine", kMishaps, /*longestPause=*/10s, end, dice, steps);
   plan(Hostile::kName, kHostileIdeas, /*longestPause=*/100ms, end, dice, steps);
   for (const auto& oddity : kOddities) {

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <utility>
 
 namespace wyltest {
 namespace {
@@ -23,18 +24,24 @@ constexpr milliseconds kLongestCall{1000};
 
 /// Far above what is usual, and the 512 MB that one participant may let wait for each slow application.
 constexpr long kMostMegabytes = 2000;
+/// Between two looks. It takes floods seconds to fill that much.
+constexpr long kMostAtOnce = 500;
 
 constexpr std::chrono::minutes kLongestStorm{15}, kLongestTrial{2};
 
-/// How long the threads of this process have waited for a processor, all together.
-milliseconds waited() {
-  std::chrono::nanoseconds::rep sum = 0;
-  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
-    std::chrono::nanoseconds::rep ran = 0, waited = 0;
-    std::ifstream(thread.path() / "schedstat") >> ran >> waited;
-    sum += waited;
+/// How long the threads of a process and of those that it has started have waited for a processor, all together.
+std::chrono::nanoseconds waited(const std::string& process = std::to_string(getpid())) {
+  const std::string threads = "/proc/" + process + "/task";
+  std::chrono::nanoseconds sum(0);
+  std::error_code gone;
+  for (const auto& thread : std::filesystem::directory_iterator(threads, gone)) {
+    std::chrono::nanoseconds::rep ran = 0, itself = 0;
+    std::ifstream(thread.path() / "schedstat") >> ran >> itself;
+    sum += std::chrono::nanoseconds(itself);
   }
-  return std::chrono::duration_cast<milliseconds>(std::chrono::nanoseconds(sum));
+  std::ifstream children(threads + "/" + process + "/children");
+  for (std::string child; children >> child;) sum += waited(child);
+  return sum;
 }
 
 /// What this process has allocated, used or not. What the address sanitizer counts is gigabytes too much while a thread
@@ -92,19 +99,22 @@ Story::Running::~Running() {
 }
 
 void Story::watch() {
-  milliseconds waitedBefore = waited();
+  auto waitedBefore = waited();
+  long taken = megabytes();
   for (auto last = Clock::now();;) {
     std::this_thread::sleep_for(kWatchInterval);
     const auto now = Clock::now();
-    const milliseconds waitedNow = waited();  // Less than before when a thread has ended.
-    const milliseconds lost = std::max(waitedNow - waitedBefore, milliseconds(0));
+    const auto waitedNow = waited();  // Less than before when a thread has ended.
+    const auto lost = std::max(std::chrono::duration_cast<milliseconds>(waitedNow - waitedBefore), milliseconds(0));
     const auto passed = std::min(std::chrono::duration_cast<milliseconds>(now - last), 2 * kWatchInterval);
     time_ = time() + std::max(passed - lost, milliseconds(0));
     awake_ = awake_.load() + passed;
+    const bool isPrompt = now - last < 2 * kWatchInterval;
     last = now;
     waitedBefore = waitedNow;
-    if (megabytes() > kMostMegabytes) {
-      fault("nobody fills the memory of others", std::to_string(megabytes()) + " MB");
+    const long before = std::exchange(taken, megabytes());
+    if (taken > kMostMegabytes || (isPrompt && taken > before + kMostAtOnce)) {
+      fault("nobody fills the memory of others", std::to_string(taken) + " MB after " + std::to_string(before));
     }
 
     std::unique_lock lock(lock_);

@@ -44,7 +44,7 @@ const Ideas<StandInService> kTroubles = {
     {"refusesJoins", [](StandInService& service, Dice&) { lobby(service).refuse(507); }, 1},
     {"ignoresJoins", [](StandInService& service, Dice&) { lobby(service).ignoreJoins(true); }, 1},
     {"delaysJoins", [](StandInService& service, Dice&) { lobby(service).delayJoins(milliseconds(500)); }, 1},
-    {"spoilsPictures", [](StandInService& service, Dice&) { service.media().spoilPictures(true); }, 5},
+    {"spoilsPictures", [](StandInService& service, Dice&) { service.media().spoilPictures(true); }, 10},
     {"refusesMedia", [](StandInService& service, Dice&) { lobby(service).refuseMedia(500); }, 3},
     {"confusesMedia", [](StandInService& service, Dice&) { lobby(service).confuseMedia(true); }, 1},
     {"ignoresMedia", [](StandInService& service, Dice&) { lobby(service).ignoreMedia(true); }, 1},
