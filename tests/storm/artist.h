@@ -29,6 +29,7 @@ class Artist {
   // For promises. These say what is missing.
 
   std::string isReady() { return ask("isReady"); }
+  std::string losesConnections() { return ask("losesConnections"); }
   std::string misses(const Truth& truth);
   std::string misses(const Drawings& drawings);
   /// Whether his canvas shows what it should. He paints all of it anew for that, which may take more than a second.

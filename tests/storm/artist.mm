@@ -7,6 +7,7 @@
 #include <sys/prctl.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <functional>
 #include <iostream>
 #include <map>
@@ -28,6 +29,9 @@ using values::toObjC;
 
 namespace wyltest {
 namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
 const std::string kSelf = Artist::kName;
 
@@ -75,6 +79,7 @@ class Application {
     if (what == "sees") return listOf(truth());
     if (what == "seesDrawn") return listOf(drawings());
     if (what == "isPainted") return isPainted();
+    if (what == "losesConnections") return Clock::now() - lostAt_ > 3s ? "" : kSelf + " has just lost his connection";
     if (what == "end") return std::to_string([WYLEngine destory]);
     throw std::invalid_argument("nobody knows how to " + what);
   }
@@ -97,6 +102,7 @@ class Application {
     if (what == "onJoinResult:") isOut_ = result != "0";
     if (what == "onLeaveIndication:fromUser:") isOut_ = true;
     if (what == "onConnectionStatus:" && result == std::to_string(WYLConnectionFailed)) isOut_ = true;
+    if (what == "onConnectionStatus:" && result == std::to_string(WYLConnectionConnecting)) lostAt_ = Clock::now();
     if (!deedInCallback_.empty()) answer(std::exchange(deedInCallback_, ""));
   }
 
@@ -214,6 +220,7 @@ class Application {
   WYLRoom* room_ = nil;
   std::set<std::string> told_;  // Who is there.
   bool isOut_ = true;
+  Clock::time_point lostAt_;  // The connection, the last time.
   std::string deedInCallback_;
   Easel easel_{kWidth, kHeight};
 };

@@ -44,7 +44,8 @@ Steps stepsOf(uint64_t seed) {
   plan("machine", kMishaps, /*longestPause=*/10s, end, dice, steps);
   plan(Hostile::kName, kHostileIdeas, /*longestPause=*/100ms, end, dice, steps);
   for (const auto& oddity : kOddities) {
-    if (dice.oneIn(4)) steps.push_back({0ms, "oddity", oddity.name, static_cast<uint32_t>(dice.below(1'000'000))});
+    if (dice.below(4) >= oddity.chance) continue;
+    steps.push_back({0ms, "oddity", oddity.name, static_cast<uint32_t>(dice.below(1'000'000))});
   }
   if (dice.oneIn(2)) {
     steps.push_back({end, "everybody", "rest", 0});  // What he does to people who do nothing shows best.
@@ -187,6 +188,7 @@ std::map<std::string, std::string> Scene::views() {
   for (const auto& person : people_) views[person->userId()] = person->view();
   return views;
 }
+  story_.hold("the artist stays in the room, too", 10s, [&] { return artist_.losesConnections(); });
 
 Truth Scene::truth() {
   Room& room = service_.room("lobby");

@@ -21,9 +21,9 @@ const Ideas<ServiceSettings> kOddities = {
        service.twoRoomServers = true;
        service.restLatency = dice.upTo(500);  // People may be inside before they hear of the other one.
      },
-     1},
+     2},
     {"isACluster", [](ServiceSettings& service, Dice&) { service.cluster = true; }, 1},
-    {"isGullible", [](ServiceSettings& service, Dice&) { service.isGullible = true; }, 1},
+    {"isGullible", [](ServiceSettings& service, Dice&) { service.isGullible = true; }, 2},
     {"isFarAway", [](ServiceSettings& service, Dice& dice) { service.signalLatency = dice.upTo(200); }, 1},
     {"isSlow", [](ServiceSettings& service, Dice& dice) { service.restLatency = dice.upTo(500); }, 1},
     {"knowsNoParity", [](ServiceSettings& service, Dice&) { service.parity = false; }, 1},

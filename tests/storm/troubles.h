@@ -6,7 +6,7 @@
 
 namespace wyltest {
 
-/// How the service is from the beginning.
+/// How the service is from the beginning: each with its own chance, in quarters.
 extern const Ideas<ServiceSettings> kOddities;
 /// What befalls it, and the way to it.
 extern const Ideas<StandInService> kTroubles;
