@@ -146,12 +146,10 @@ void switchCamera(Person& self, Dice& dice) {
 
 // Said
 
-void speak(Person& self, Dice& dice) {
-  self.call("sendPublicMessage", [&] { return IMChat::getChat(self.room())->sendPublicMessage(randomText(dice)); });
-}
+void speak(Person& self, Dice& dice) { self.say(randomText(dice)); }
 
 void whisper(Person& self, Dice& dice) {
-  const std::string text = randomText(dice);
+  const std::string text = self.unique(randomText(dice));
   self.call("sendPrivateData", [&] {
     return self.room()->sendPrivateData(text.data(), static_cast<uint32_t>(text.size()), anybody(dice));
   });

@@ -49,6 +49,7 @@ void Person::actInCallback(const Step& step) {
 
 void Person::calmDown() {
   const std::lock_guard lock(lock_);
+  speakers_.clear();
   stepInCallback_.reset();
 }
 
@@ -181,7 +182,20 @@ int Person::draw(const std::string& boardId, int length) {
   });
 }
 
-// What it hears
+// What it says and hears
+
+int Person::say(const std::string& text) {
+  return call("sendPublicMessage", [&] { return IMChat::getChat(room())->sendPublicMessage(unique(text)); });
+}
+
+void Person::hear(const std::string& text, const std::string& speaker) {
+  if (isHonest(speaker) && text.starts_with(speaker + " ")) {
+    const std::lock_guard lock(lock_);
+    speakers_.insert(speaker);
+    if (!heard_.insert(text).second) story_.fault("nobody hears twice what is said once", userId() + ": " + text);
+  }
+  onCallback();
+}
 
 int Person::expectResult(const std::string& what, const std::function<int()>& call) {
   {

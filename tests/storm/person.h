@@ -87,6 +87,11 @@ class Person final : private qelv::wyl::IRoom::IListener,
   int makeBoard();
   int draw(const std::string& boardId, int length);
 
+  /// To everybody.
+  int say(const std::string& text);
+  /// Whoever hears it knows whether he has heard it before.
+  std::string unique(const std::string& text) { return userId() + " " + std::to_string(++said_) + " " + text; }
+
   /// Is slow to hear, for a while.
   void dawdle(std::chrono::milliseconds time) { dawdlesUntil_ = Clock::now() + time; }
 
@@ -114,6 +119,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// Accepted calls that have no result yet.
   std::string awaits();
   Drawings drawings();
+  /// Whether anything that somebody says was heard since the storm.
+  std::string hasHeard(const std::string& speaker);
   /// Looks at everything that the others publish. `areAllReady` says who may not be showing it just now.
   void seeAll(const std::function<std::string()>& areAllReady);
   /// How this person sees somebody's microphone.
@@ -135,6 +142,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   Videos videos();
   void listen();
 
+  void hear(const std::string& text, const std::string& speaker);
+
   /// A new stay begins with the next join, and nothing of the old one may come any more.
   void endStay();
   void takeJoinResult(int result);
@@ -144,7 +153,9 @@ class Person final : private qelv::wyl::IRoom::IListener,
   void onJoinResult(int result) override;
   void onLeaveIndication(int reason, const std::string& from) override;
   void onPublicData(const char*, uint32_t, const std::string&) override { onCallback(); }
-  void onPrivateData(const char*, uint32_t, const std::string&) override { onCallback(); }
+  void onPrivateData(const char* data, uint32_t length, const std::string& userId) override {
+    hear({data, length}, userId);
+  }
   void onAppDataNotify(const std::string&, const std::string&) override { onCallback(); }
   void onRoomStatusNotify(qelv::wyl::RoomStatus) override { onCallback(); }
   void onConnectionStatus(qelv::wyl::ConnectionStatus status) override;
@@ -158,7 +169,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   void onUserDataNotify(const std::string&, const std::string&) override { onCallback(); }
 
   // IMChat::IListener
-  void onPublicMessage(const qelv::wyl::Message&) override { onCallback(); }
+  void onPublicMessage(const qelv::wyl::Message& said) override { hear(said.message, said.fromId); }
   void onPrivateMessage(const qelv::wyl::Message&) override { onCallback(); }
 
   // IMAudio::IListener
@@ -219,6 +230,7 @@ class Person final : private qelv::wyl::IRoom::IListener,
   std::map<std::string, Ear> ears_;  // For each of the others.
   std::mutex turn_;
   std::atomic<std::promise<void>*> release_{nullptr};  // A callback shall release the room.
+  std::atomic<int> said_{0};
   std::atomic<Clock::time_point> dawdlesUntil_{Clock::time_point()};
 
   enum class Place { outside, entering, inside, lost };
@@ -230,6 +242,8 @@ class Person final : private qelv::wyl::IRoom::IListener,
   Place place_ = Place::outside;
   int joins_ = 0;                        // Calls in this stay that may have a result yet.
   std::map<std::string, int> expected_;  // Results that are still to come.
+  std::set<std::string> heard_;          // Each text was new.
+  std::set<std::string> speakers_;       // Who was heard since the storm.
   // As the callbacks tell it.
   std::set<std::string> present_;
   std::map<std::string, qelv::wyl::DeviceStatus> microphones_;  // By user.

@@ -133,6 +133,11 @@ void Person::seeAll(const std::function<std::string()>& areAllReady) {
   }
 }
 
+std::string Person::hasHeard(const std::string& speaker) {
+  const std::lock_guard lock(lock_);
+  return speaker == userId() || speakers_.contains(speaker) ? "" : userId() + " hears no word of " + speaker;
+}
+
 DeviceStatus Person::microphoneOf(const std::string& userId) {
   IMAudio& audio = *IMAudio::getAudio(room());
   return userId == this->userId() ? audio.getMicrophoneStatus() : audio.getRemoteMicrophoneStatus(userId);

@@ -172,6 +172,13 @@ void Scene::rest() {
       return seen == own ? "" : person.userId() + " sees that of " + speaker->userId() + " as " + seen + ", not " + own;
     });
   }
+  for (const auto& speaker : people_) {
+    hold("everybody hears what is said", 60s, [&](Person& person) {
+      speaker->say("");
+      const std::string missing = person.isInside();
+      return missing.empty() ? person.hasHeard(speaker->userId()) : missing;
+    });
+  }
   for (const auto& person : people_) person->seeAll([&] { return all(isReady); });
   for (const auto& speaker : people_) {
     hold("everybody hears who speaks, and nobody else", 30s, [&](Person& person) {
@@ -181,6 +188,7 @@ void Scene::rest() {
     });
   }
   hold("who is back in the room stays there", 10s, [](Person& person) { return person.losesConnections(); });
+  story_.hold("the artist stays in the room, too", 10s, [&] { return artist_.losesConnections(); });
 }
 
 std::map<std::string, std::string> Scene::views() {
@@ -188,7 +196,6 @@ std::map<std::string, std::string> Scene::views() {
   for (const auto& person : people_) views[person->userId()] = person->view();
   return views;
 }
-  story_.hold("the artist stays in the room, too", 10s, [&] { return artist_.losesConnections(); });
 
 Truth Scene::truth() {
   Room& room = service_.room("lobby");
