@@ -15,7 +15,6 @@ namespace {
 using qelv::wyl::Camera;
 using qelv::wyl::IMAnnotationInternal;
 using qelv::wyl::IMAudio;
-using qelv::wyl::IMChat;
 using qelv::wyl::IMScreen;
 using qelv::wyl::IMUserManager;
 using qelv::wyl::IMVideo;

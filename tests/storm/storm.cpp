@@ -114,8 +114,14 @@ void play(const Steps& steps, bool isHasty) {
   }
 }
 
+struct Storm {
+  std::string name;
+  Steps steps;
+};
+
 /// With the shortest list of steps that it takes.
-void tell(const std::string& name, const Steps& steps, const Outcome& outcome) {
+void tell(const Storm& storm, const Outcome& outcome) {
+  const auto& [name, steps] = storm;
   std::cout << outcome.story << "\nLooking for the steps that it takes..." << std::endl;
   const Steps shortest = shortened(steps, outcome.broken);
   std::copy(shortest.begin(), shortest.end(), std::ostream_iterator<Step>(std::cout, "\n"));
@@ -124,24 +130,23 @@ void tell(const std::string& name, const Steps& steps, const Outcome& outcome) {
             << outcome.broken << std::endl;
 }
 
-/// The storms of the files and then new ones, until `end` or until one breaks a promise.
-bool areHarmless(const std::vector<std::string>& files, uint64_t seed, Clock::time_point end, long atOnce) {
+/// The known storms and then new ones, until `end` or until one breaks a promise.
+bool areHarmless(const std::vector<Storm>& known, uint64_t seed, Clock::time_point end, long atOnce) {
   std::mutex lock;
   size_t begun = 0;
   bool isWell = true;
   const auto playNext = [&] {
     for (std::unique_lock turn(lock); isWell; turn.lock()) {
-      const bool isKnown = begun < files.size();
-      if (begun > files.size() && Clock::now() >= end) return;  // At least one is new, however long the others took.
-      const std::string name = isKnown ? files[begun] : std::to_string(seed++);
-      ++begun;
-      std::cout << "storm " << name << std::endl;
+      const size_t number = begun++;
+      if (number > known.size() && Clock::now() >= end) return;  // At least one is new, however long the others took.
+      const Storm storm = number < known.size() ? known[number] : Storm{std::to_string(seed), stepsOf(seed)};
+      if (number >= known.size()) ++seed;
+      std::cout << "storm " << storm.name << std::endl;
       turn.unlock();
-      const Steps steps = isKnown ? read(name) : stepsOf(std::stoull(name));
-      const Outcome outcome = playElsewhere(steps);
+      const Outcome outcome = playElsewhere(storm.steps);
       if (outcome.broken.empty()) continue;
       turn.lock();
-      if (std::exchange(isWell, false)) tell(name, steps, outcome);
+      if (std::exchange(isWell, false)) tell(storm, outcome);
       return;
     }
   };
@@ -180,5 +185,7 @@ int main(int count, char** arguments) {
   }
   setenv("LSAN_OPTIONS", "suppressions=" KNOWN_LEAKS, /*overwrite=*/0);  // For those that play elsewhere.
   const auto end = wyltest::Clock::now() + std::chrono::seconds(seconds);
-  return wyltest::areHarmless({arguments + optind, arguments + count}, seed, end, atOnce) ? 0 : 1;
+  std::vector<wyltest::Storm> known;
+  for (int i = optind; i < count; ++i) known.push_back({arguments[i], wyltest::read(arguments[i])});
+  return wyltest::areHarmless(known, seed, end, atOnce) ? 0 : 1;
 }
