@@ -45,6 +45,8 @@ constexpr int64_t kLongestWaitMs = 500;
 /// Voices come first: when packets wait for so long although pictures get as little as this, there are none.
 constexpr int64_t kLateMs = 500;
 constexpr uint32_t kLittleBps = 50'000;
+/// Who still waits then does so for others, or on a longer way.
+constexpr int64_t kQueueIsGoneMs = 30'000;
 
 /// From one picture to the next. Who is given eight times the rate at once makes a single picture of 125 kB.
 constexpr double kMostAtOnce = 1.3;
@@ -102,7 +104,11 @@ void VideoEncoderWrapper::OnPacketLossRateUpdate(float lossRate) {
 
 void VideoEncoderWrapper::OnRttUpdate(int64_t milliseconds) {
   roundTripMs_ = milliseconds;
-  if (milliseconds > 0) shortestRoundTripMs_ = std::min(shortestRoundTripMs_, milliseconds);
+  const bool isOld = rtc::TimeMillis() - shortestAtMs_ > kQueueIsGoneMs;
+  if (milliseconds > 0 && (isOld || milliseconds <= shortestRoundTripMs_)) {
+    shortestRoundTripMs_ = milliseconds;
+    shortestAtMs_ = rtc::TimeMillis();
+  }
   encoder_->OnRttUpdate(milliseconds);
 }
 

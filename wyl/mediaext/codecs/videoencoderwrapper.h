@@ -54,7 +54,7 @@ class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::E
   double givenBps_ = 0;  // Of that, to the encoder.
   float lossRate_ = 0;
   int64_t roundTripMs_ = -1;  // As long as nobody tells it. In a call, 0 until the first picture has arrived.
-  int64_t shortestRoundTripMs_ = std::numeric_limits<int64_t>::max();
+  int64_t shortestRoundTripMs_ = std::numeric_limits<int64_t>::max(), shortestAtMs_ = 0;  // Of late.
   int64_t firstSentMs_ = 0;
 
   bool hasSizes_ = false;      // The same picture is sent in several ones.
