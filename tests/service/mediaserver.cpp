@@ -524,9 +524,14 @@ void MediaServer::limitRate(MediaClient& sender) const {
     if (stream.isSound) sound += stream.rateWithoutRepeats();
     if (stream.isSound || stream.receivers().empty()) continue;
     limited = ssrc;
+    const bool isSeen = std::any_of(stream.receivers().begin(), stream.receivers().end(), [this](const auto& receiver) {
+      return find(receiver.first)->deliveries.at(receiver.second).fitting() > 0;
+    });
     for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
       const Delivery& delivery = find(nodeId)->deliveries.at(knownSsrc);
-      if (!delivery.limitsSender()) continue;
+      // One that nobody sees stays small, or it would fill the first link that has room for it again.
+      const bool waits = !isSeen && delivery.sizes().size() == 1;
+      if (!delivery.limitsSender() && !waits) continue;
       webrtc::DataRate& room = rooms.try_emplace(nodeId, webrtc::DataRate::Zero()).first->second;
       room += std::max(delivery.room, leastRateOf(stream));
     }

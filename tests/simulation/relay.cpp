@@ -89,10 +89,8 @@ void Relay::fit() {
       useLink(receipts_, sound, {{.rates = {picture}, .sizes = isShown_ ? 1U : 0U, .least = kSmallPicture}});
   room_ = use.each;
   takesExtras_ = use.takesExtras;
-  if (isShown_) {
-    const DataRate limit = std::min(std::max(use.each, kSmallPicture) + rateOf(said_, now), kPlenty);
-    toSender_.carry(kRequest, [=, this] { sender_.limit(limit); });
-  }
+  const DataRate limit = std::min(std::max(use.each, kSmallPicture) + rateOf(said_, now), kPlenty);
+  toSender_.carry(kRequest, [=, this] { sender_.limit(limit); });
   if (side_ == Side::bareEngine) return;  // There is nothing to probe the way with.
   const bool fits = use.sizes.front() > 0;
   if (fits && !isShown_) {

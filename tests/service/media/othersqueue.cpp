@@ -11,15 +11,13 @@ using webrtc::TimeDelta;
 constexpr TimeDelta kPeriod = TimeDelta::Seconds(4);
 /// Others make pauses, too.
 constexpr TimeDelta kOfLate = TimeDelta::Seconds(20);
-/// For who has taken his own queue for that of others: voices have suffered.
-constexpr TimeDelta kDoubt = TimeDelta::Seconds(120);
 
 /// So many packets wait in a queue that is there all the time.
 constexpr double kMost = 0.95;
 
 /// What comes out, beside what is sent: more of a queue of one's own that gets shorter, and less of one that is full.
 constexpr double kLeast = 0.95, kMore = 1.02;
-/// Once more is sent, no queue of others lets out so little.
+/// No queue of others lets out so little for two periods: a key frame that meets a burst of theirs is over by then.
 constexpr double kTooLittle = 0.8;
 
 /// Slower ways are full of little.
@@ -60,11 +58,9 @@ void OthersQueue::judge() {
   shortestWay_ += kDrift;
   const double faster = (sent_ - period.firstSent) / (period.received - period.firstReceived);
   const double output = period.out / period.in * faster;
-  if (isThere() && output < kTooLittle) {
-    seenAt_ = webrtc::Timestamp::MinusInfinity();
-    wasWrongAt_ = sent_;
-  }
-  if (sent_ - wasWrongAt_ < kDoubt || speed_.value() < kFast) return;
+  const bool wasTooLittle = std::exchange(isTooLittle_, output < kTooLittle);
+  if (wasTooLittle && isTooLittle_) seenAt_ = webrtc::Timestamp::MinusInfinity();
+  if (speed_.value() < kFast) return;
   if (period.queued > period.arrived * kMost && output > kLeast && output < kMore) seenAt_ = sent_;
 }
 

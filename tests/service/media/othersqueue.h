@@ -33,7 +33,8 @@ class OthersQueue {
   rtcimp::LinkSpeed speed_;
   webrtc::Timestamp sent_ = webrtc::Timestamp::MinusInfinity();        // The last packet that was reported.
   webrtc::TimeDelta shortestWay_ = webrtc::TimeDelta::PlusInfinity();  // By the clocks of both ends.
-  webrtc::Timestamp seenAt_ = webrtc::Timestamp::MinusInfinity(), wasWrongAt_ = seenAt_;
+  webrtc::Timestamp seenAt_ = webrtc::Timestamp::MinusInfinity();
+  bool isTooLittle_ = false;  // What came out in the last period.
 };
 
 }  // namespace wyltest
