@@ -30,7 +30,6 @@ using values::toObjC;
 namespace wyltest {
 namespace {
 
-using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 const std::string kSelf = Artist::kName;
@@ -79,7 +78,8 @@ class Application {
     if (what == "sees") return listOf(truth());
     if (what == "seesDrawn") return listOf(drawings());
     if (what == "isPainted") return isPainted();
-    if (what == "losesConnections") return Clock::now() - lostAt_ > 3s ? "" : kSelf + " has just lost his connection";
+    if (what == "losesConnections")
+      return Clock::now() - lostAt_ > kToSettle ? "" : kSelf + " has just lost his connection";
     if (what == "end") return std::to_string([WYLEngine destory]);
     throw std::invalid_argument("nobody knows how to " + what);
   }

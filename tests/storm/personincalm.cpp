@@ -73,7 +73,7 @@ std::string Person::isSeenAndHeard() {
 
 std::string Person::losesConnections() {
   const std::lock_guard lock(lock_);
-  return Clock::now() - lostAt_ > 3s ? "" : userId() + " has just lost its connection";
+  return Clock::now() - lostAt_ > kToSettle ? "" : userId() + " has just lost its connection";
 }
 
 std::string Person::previews() {

@@ -139,8 +139,8 @@ bool areHarmless(const std::vector<Storm>& known, uint64_t seed, Clock::time_poi
     for (std::unique_lock turn(lock); isWell; turn.lock()) {
       const size_t number = begun++;
       if (number > known.size() && Clock::now() >= end) return;  // At least one is new, however long the others took.
-      const Storm storm = number < known.size() ? known[number] : Storm{std::to_string(seed), stepsOf(seed)};
-      if (number >= known.size()) ++seed;
+      const uint64_t next = seed + number - known.size();
+      const Storm storm = number < known.size() ? known[number] : Storm{std::to_string(next), stepsOf(next)};
       std::cout << "storm " << storm.name << std::endl;
       turn.unlock();
       const Outcome outcome = playElsewhere(storm.steps);

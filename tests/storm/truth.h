@@ -1,6 +1,7 @@
 #ifndef TESTS_STORM_TRUTH_H_
 #define TESTS_STORM_TRUTH_H_
 
+#include <chrono>
 #include <map>
 #include <set>
 #include <string>
@@ -10,6 +11,9 @@ namespace wyltest {
 
 /// Honest people need not agree on what others pretend.
 inline bool isHonest(const std::string& userId) { return userId.starts_with("user"); }
+
+/// Who has not lost his connection for so long stays in the room.
+inline constexpr std::chrono::seconds kToSettle{3};
 
 /// How many cameras and screens somebody publishes. One may go by different ids: where another one was known by it
 /// before, and where one's own has taken over from another.

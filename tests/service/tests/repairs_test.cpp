@@ -61,6 +61,14 @@ class RepairsTest : public testing::Test {
     RawMediaClient connection;
   };
 
+  /// Whether a sender has to make his picture smaller when a receiver has got ten more packets of it.
+  static bool limits(Person& receiver, Person& sender, uint16_t& lastNumber) {
+    sender.reports.takeAll();
+    for (int i = 0; i < 10; ++i) sender.send(largePacket(++lastNumber).bytes());
+    receiver.report();
+    return sender.nextLimit() != rateLimit(20'000'000, kStream);
+  }
+
   RepairsTest() {
     serverLoop_.start();
     clientLoop_.start();
@@ -193,12 +201,7 @@ TEST_F(RepairsTest, APictureForWhichNobodyHasRoomStaysSmall) {
   server_.changeLinks(kBob, {.kbps = 60});
   server_.forward(kAnna, {kStream}, kBob);
   uint16_t number = 0;
-  const auto isLimited = [&] {
-    anna.reports.takeAll();
-    for (int i = 0; i < 10; ++i) anna.send(largePacket(++number).bytes());
-    bob.report();
-    return anna.nextLimit() != rateLimit(20'000'000, kStream);
-  };
+  const auto isLimited = [&] { return limits(bob, anna, number); };
   EXPECT_TRUE(comesTrue(isLimited));
   for (int i = 0; i < 30; ++i) EXPECT_TRUE(isLimited()) << i;
 }
@@ -208,12 +211,7 @@ TEST_F(RepairsTest, WhoHasANarrowLinkMakesAPictureSmallOnlyForHimself) {
   server_.changeLinks(kBob, {.kbps = 300});
   server_.forward(kAnna, {kStream}, kBob);
   uint16_t number = 0;
-  const auto isLimited = [&] {
-    anna.reports.takeAll();
-    for (int i = 0; i < 10; ++i) anna.send(largePacket(++number).bytes());
-    bob.report();
-    return anna.nextLimit() != rateLimit(20'000'000, kStream);
-  };
+  const auto isLimited = [&] { return limits(bob, anna, number); };
   EXPECT_TRUE(comesTrue(isLimited));
   server_.forward(kAnna, {kStream}, kCarol);
   EXPECT_TRUE(comesTrue([&] { return !isLimited(); }));

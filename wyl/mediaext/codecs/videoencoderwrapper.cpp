@@ -42,10 +42,7 @@ constexpr int kPixelsOfACore = 1920 * 1088;
 /// Where nobody reports what has arrived, or nothing has.
 constexpr int64_t kLongestWaitMs = 500;
 
-/// Voices come first: when packets wait for so long although pictures get as little as this, there are none.
-constexpr int64_t kLateMs = 500;
-constexpr uint32_t kLittleBps = 50'000;
-/// Who still waits then does so for others, or on a longer way.
+/// Packets that still wait then do so for others, or on a longer way.
 constexpr int64_t kQueueIsGoneMs = 30'000;
 
 /// From one picture to the next. Who is given eight times the rate at once makes a single picture of 125 kB.

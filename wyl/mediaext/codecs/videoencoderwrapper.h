@@ -20,6 +20,10 @@ namespace rtcimp {
 /// On the engine's encoder thread, where the encoder has to answer as well.
 class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::EncodedImageCallback {
  public:
+  /// Voices come first: when packets wait for so long although pictures get as little as this, there are none.
+  static constexpr int64_t kLateMs = 500;
+  static constexpr uint32_t kLittleBps = 50'000;
+
   VideoEncoderWrapper(const webrtc::SdpVideoFormat& format, std::unique_ptr<webrtc::VideoEncoder> encoder);
 
   void SetFecControllerOverride(webrtc::FecControllerOverride* fec) override {
