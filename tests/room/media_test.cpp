@@ -264,6 +264,23 @@ TEST_F(RoomMediaTest, NobodyLeavesTheRoomWhileMediaAreCutForSomeSeconds) {
   EXPECT_EQ(service_.room().received(room_pdu::INVITE_ROOM_REQ1).size(), 2);
 }
 
+TEST_F(RoomMediaTest, NobodyHasLeftWhenTheServerRefusesNewKeys) {
+  wyltest::Participant cleo("lobby", "cleo");
+  MediaUser anna("anna"), ben("ben");
+  service_.room("lobby").refuse(507);
+  service_.media().staySilent(true);
+  ben.hearsAsParticipant("onConnectionStatus 4");
+  skipSeconds(7);
+  EXPECT_GT(service_.room().received(room_pdu::INVITE_ROOM_REQ1).size(), 2);
+  service_.media().staySilent(false);
+  service_.room("lobby").refuse(0);
+
+  EXPECT_EQ(cleo.join(), WYL_Success);  // Ben gets a list with nobody else.
+  ben.hearsAsParticipant("onUserJoinNotify cleo");
+  skipSeconds(7);
+  EXPECT_TRUE(qelv::wyl::IMUserManager::getUserManager(&ben.room())->hasUser("anna"));
+}
+
 TEST_F(RoomMediaTest, MediaComeBackAfterTheProcessStoodStill) {
   MediaUser anna("anna"), ben("ben");
   Screen screen;

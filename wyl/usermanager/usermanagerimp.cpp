@@ -125,6 +125,7 @@ int UserManagerImp::getParticipants(uint32_t begin, uint32_t& count, std::vector
 void UserManagerImp::onJoined(bool /*isReturn*/) {
   // A service need not hand on what the request to join has said.
   if (!self_.userData.empty()) room_.tellServer(room_pdu::UPDATE_USER_DATA_MSG, ownData(self_.userData));
+  isLetIn_ = true;
   if (!missing_.empty()) reportMissingAfter(kTimeToReturn, timeToReturn_);
   if (std::exchange(isJoined_, true)) return;
   for (const auto& [id, user] : participants_) announce(&IListener::onUserJoinNotify, user);
@@ -134,6 +135,7 @@ void UserManagerImp::BackUsersForReconnect(webrtc::TimeDelta delay) {
   tasks_.cancel(kTimeToReturn);
   tasks_.cancel(kNoMoreLists);
   timeToReturn_ = delay;
+  isLetIn_ = false;
   for (const auto& [id, user] : participants_) missing_.insert(id);
 }
 
@@ -177,7 +179,7 @@ void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const Use
     }
     if (!isFromService) break;  // Only the service has lists.
   }
-  if (!missing_.empty()) reportMissingAfter(kNoMoreLists, returning::kAfterLastList);
+  if (isLetIn_ && !missing_.empty()) reportMissingAfter(kNoMoreLists, returning::kAfterLastList);
 }
 
 void UserManagerImp::takeEntry(const room_pdu::UserInfo& entry) {

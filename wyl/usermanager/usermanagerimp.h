@@ -60,8 +60,8 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   /// From here on arrivals and changes are announced, beginning with those who are there already.
   void onJoined(bool isReturn) override;
 
-  /// Keeps the participants while the room joins anew. Who is not in it then is reported as gone: a while after the
-  /// last list of users, and at the latest `delay` after `onJoined`.
+  /// Keeps the participants while the room joins anew. Who is not in it then is reported as gone: after `onJoined`, a
+  /// while after the last list of users, and at the latest `delay` after it.
   void BackUsersForReconnect(webrtc::TimeDelta delay);
 
   void UnInit() override;
@@ -110,6 +110,7 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   bool isJoined_ = false;
 
   std::set<std::string> missing_;  // Were there before the connection was lost, and not seen since.
+  bool isLetIn_ = false;           // Since then. A server that refuses it sends no complete lists.
   webrtc::TimeDelta timeToReturn_ = webrtc::TimeDelta::Zero();
 };
 
