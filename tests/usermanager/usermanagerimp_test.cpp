@@ -302,6 +302,18 @@ TEST_F(UserManagerTest, WithoutAListTheTimeToReturnBeginsWithTheLastReconnect) {
   EXPECT_THAT(listener_.takeAll(), SizeIs(6));
 }
 
+TEST_F(UserManagerTest, NobodyCountsAsGoneWhileTheLineIsLostAgain) {
+  joinOthers();
+  loseConnection();
+  join();
+  room_.list({ben_});
+  room_.working = WYL_Error_Wrong_Status;
+  wait(TimeDelta::Seconds(30));
+  room_.working = WYL_Success;
+  room_.list({cleo_});  // She came back meanwhile.
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("update Ben", "update Cleo"));
+}
+
 TEST_F(UserManagerTest, RenamesUsersOnceTheRoomKnows) {
   joinOthers();
   EXPECT_EQ(users_.updateUserName("ben", "Benjamin"), WYL_Success);

@@ -265,7 +265,8 @@ void UserManagerImp::takeName(User user, const std::string& name) {
 
 void UserManagerImp::reportMissingAfter(int timer, webrtc::TimeDelta delay) {
   tasks_.cancel(timer);
-  tasks_.postDelayed(timer, getWorkThread(), delay, [this] {
+  tasks_.postDelayed(timer, getWorkThread(), delay, [this, timer, delay] {
+    if (room_.isRoomWorking() != WYL_Success) return reportMissingAfter(timer, delay);  // They may be back by now.
     for (const std::string& id : std::exchange(missing_, {})) HandleUserLeave(kDidNotReturn, id);
   });
 }
