@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <ctime>
 #include <fstream>
 
 #include "tests/service/reportserver.h"
@@ -136,6 +137,17 @@ TEST_F(ReportsTest, NoLineIsLostBetweenTwoBatches) {
   received.pop_back();
   sent.back().resize(16 << 10);
   EXPECT_EQ(received, sent);
+}
+
+TEST_F(ReportsTest, ALineCostsLittleHoweverManyASilentServerHasNotTaken) {
+  startLogs({.isAtOnce = true});
+  connect();
+  server_.disappear(true);
+  const std::string line(10'000, 'x');
+  for (int i = 0; i < 1000; ++i) log(line);
+  const std::clock_t begin = std::clock();
+  for (int i = 0; i < 100; ++i) log(line);
+  EXPECT_LT(std::clock() - begin, CLOCKS_PER_SEC / 2);
 }
 
 TEST_F(ReportsTest, SecretsStayHere) {

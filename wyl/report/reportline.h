@@ -55,10 +55,11 @@ class ReportLine {
     isCacheEmpty_ = false;
   }
 
-  /// Together, as few as they can be. Keeps what the session does not take; false when that is anything.
+  /// Together, as few as they can be. Keeps what the session does not take; false when that is anything. The file may
+  /// be large, and is not read for a few of them.
   bool sendKept() {
     if (isCacheEmpty_) return true;
-    if (session_.GetState() != SignalState::open) return false;
+    if (!session_.takesMany()) return false;
     ReportBatches<Report> batches;
     for (const std::string& bytes : cache_.read()) {
       Report report;

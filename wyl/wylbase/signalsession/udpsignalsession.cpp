@@ -10,7 +10,6 @@ namespace rtcimp {
 namespace {
 
 constexpr int kStep = 1;  // Timer.
-constexpr size_t kMostUnconfirmed = 1 << 20;
 
 /// What a server sends that does not know the connection.
 bool asksForNewConnection(std::string_view pdu) { return pdu.size() >= 5 && pdu[3] == 1 && pdu[4] == 2; }

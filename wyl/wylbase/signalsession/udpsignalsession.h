@@ -51,8 +51,12 @@ class UDPSignalSession final : private rtcbase::SignalTransport::Owner {
   int Send(const std::string& pdu);
 
   SignalState GetState() const { return state_; }
+  /// Whether there is space for more than a few PDUs now.
+  bool takesMany() const { return state_ == SignalState::open && unconfirmed_.bytes() < kMostUnconfirmed / 2; }
 
  private:
+  static constexpr size_t kMostUnconfirmed = 1 << 20;
+
   void startAttempt();
   void onConnected(const rtc::SocketAddress& server, const rtc::SocketAddress& local) override;
   void KeepLiving();
