@@ -45,9 +45,9 @@ void ReportCache::add(const std::string& report) {
   if (!open()) return;
   const off_t size = sizeOf(file_);
   if (size + static_cast<off_t>(report.size()) > kMostBytes) {
-    WYL_LOG_OF(this, WARNING) << path_ << " is full, a report is lost";
+    warn(path_ + " is full, reports get lost");
   } else if (!write(file_, recordOf(report))) {
-    WYL_LOG_OF(this, WARNING) << "write erro,errmsg = " << strerror(errno);
+    warn(std::string("write erro,errmsg = ") + strerror(errno));
     if (ftruncate(file_, size) != 0) close();  // Half a record would hide all that follow.
   }
 }
@@ -76,7 +76,7 @@ void ReportCache::replace(const std::vector<std::string>& reports) {
   std::string bytes;
   for (const std::string& report : reports) bytes += recordOf(report);
   if (ftruncate(file_, 0) == 0 && write(file_, bytes)) return;
-  WYL_LOG_OF(this, WARNING) << "write erro,errmsg = " << strerror(errno);
+  warn(std::string("write erro,errmsg = ") + strerror(errno));
   if (ftruncate(file_, 0) != 0) close();
 }
 
@@ -89,10 +89,12 @@ bool ReportCache::open() {
     const bool isOwn = flock(file_, LOCK_EX | LOCK_NB) == 0 && fstat(file_, &status) == 0 && status.st_nlink > 0;
     if (!isOwn) close();  // Used by another, or just deleted by it.
   }
-  if (file_ < 0) {
-    WYL_LOG_OF(this, WARNING) << "open filename" << path_ << ",failed,errmsg = " << strerror(errno);
-  }
+  if (file_ < 0) warn("open filename" + path_ + ",failed,errmsg = " + strerror(errno));
   return file_ >= 0;
+}
+
+void ReportCache::warn(const std::string& fault) {
+  if (!std::exchange(hasWarned_, true)) WYL_LOG_OF(this, WARNING) << fault;
 }
 
 void ReportCache::close() {

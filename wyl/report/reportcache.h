@@ -19,7 +19,7 @@ class ReportCache {
   ReportCache(const ReportCache&) = delete;
   ReportCache& operator=(const ReportCache&) = delete;
 
-  /// Says in the log when there is no file or it has 16 MB.
+  /// The report is lost when there is no file or it has 16 MB.
   void add(const std::string& report);
   std::vector<std::string> read();
 
@@ -29,10 +29,13 @@ class ReportCache {
  private:
   bool open();
   void close();
+  /// Once: applications may report each line of the log, and this would never end.
+  void warn(const std::string& fault);
 
   const std::string stem_;  // Of the file's name.
   std::string path_;
   int file_ = -1;  // Locked while open.
+  bool hasWarned_ = false;
 };
 
 }  // namespace rtcimp
