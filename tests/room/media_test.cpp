@@ -359,6 +359,22 @@ TEST_F(RarelyAskedRoomTest, WhatIsPublishedDuringACutIsThereAfterIt) {
   anna.hears("onPublishVideoResult 0 anna anna-camera");
 }
 
+TEST_F(RarelyAskedRoomTest, WhoSendsALotStaysInTheRoomWhileHisMediaAreCut) {
+  MediaUser anna("anna");
+  service_.media().staySilent(true);
+  anna.hearsAsParticipant("onConnectionStatus 4");
+  service_.room().hang(true);
+  const std::string data(60'000, 'x');
+  for (const uint32_t length : {60'000, 100}) {
+    while (anna.room().sendPublicData(data.data(), length) == WYL_Success) continue;
+  }
+  for (int i = 0; i < 7; ++i) {
+    service_.room().send(room_pdu::Packet::default_instance());  // The server is there, only slow.
+    wyltest::Clock::skip(1000);
+  }
+  EXPECT_TRUE(anna.room().isWorking());
+}
+
 TEST_F(RoomMediaTest, MediaPassTheProxiesOfOthersWhereUdpIsBlocked) {
   auto& engine = *IWYLEngine::Instance();
   const bool isUdpBlocked = true;

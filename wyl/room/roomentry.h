@@ -71,8 +71,9 @@ class RoomEntry final : private SignalSession::Listener {
   /// of his own: then the room is joined anew.
   bool returnFromOwnTwin();
 
-  /// Asks for new keys to the media server, without leaving the room. False when the room server has been silent since
-  /// `ms`, on the clock of `rtc::TimeMillis`: then more than the media is lost, and may come back as it was.
+  /// Asks for new keys to the media server, without leaving the room. False when the line is full, and when the room
+  /// server has been silent since `ms`, on the clock of `rtc::TimeMillis`: then more than the media is lost, and may
+  /// come back as it was.
   bool renewInvitation(int64_t ms);
 
   /// What the server says to an invitation. `serverNode` is the node that it has signed with.
