@@ -30,11 +30,12 @@ void keepWithinLimit(const std::string& folder) {
     files.push_back(file);
     size += file.file_size(ignored);
   }
+  if (size <= kMostDownloaded) return;  // Thousands of files take long to sort.
   std::ranges::sort(files, {}, [&](const auto& file) { return file.last_write_time(ignored); });
   for (const auto& oldest : files) {
-    if (size <= kMostDownloaded) return;
     size -= oldest.file_size(ignored);
     std::filesystem::remove(oldest, ignored);
+    if (size <= kMostDownloaded) return;
   }
 }
 
