@@ -14,7 +14,7 @@ class Stroke {
   /// Begins at a point of the view that shows the board.
   Stroke(Drawing drawing, const Place& board, NSPoint begin);
 
-  void moveTo(NSPoint point);
+  void moveAlong(const std::vector<NSPoint>& way);
   /// The board is shown in another place from now on.
   void show(const Place& board);
 

@@ -41,9 +41,10 @@ Stroke::Stroke(Drawing drawing, const Place& board, NSPoint begin)
   follow();
 }
 
-void Stroke::moveTo(NSPoint point) {
-  if (NSEqualPoints(point, trail_.back())) return;
-  trail_.push_back(point);
+void Stroke::moveAlong(const std::vector<NSPoint>& way) {
+  for (const NSPoint& point : way) {
+    if (!NSEqualPoints(point, trail_.back())) trail_.push_back(point);
+  }
   follow();
 }
 
