@@ -154,7 +154,9 @@ TEST(VideoEncoderWrapperTest, SmallPicturesWaitWhileVoicesAreLate) {
   EXPECT_FALSE(isSent(30, 1000, VideoFrameType::kVideoFrameKey));
   EXPECT_TRUE(isSent(30, 300));
   EXPECT_EQ(keyFrames, before + 1) << "it was asked for";
-  EXPECT_FALSE(isSent(30, 1000));
+  wyltest::Clock::skip(31'000);
+  EXPECT_TRUE(isSent(30, 350));
+  EXPECT_FALSE(isSent(30, 1000)) << "however long all was well";
   wyltest::Clock::skip(31'000);
   EXPECT_TRUE(isSent(30, 1000)) << "the way is longer now";
 }

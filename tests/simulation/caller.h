@@ -14,6 +14,7 @@
 #include "tests/simulation/mouth.h"
 #include "tests/simulation/way.h"
 #include "wyl/mediaext/congestion/losscontroller.h"
+#include "wyl/mediaext/congestion/picturewait.h"
 #include "wyl/mediaext/rsfec/rsfeccontroller.h"
 
 namespace wyltest {
@@ -72,9 +73,10 @@ class Caller final : public Way::NearEnd {
   const std::shared_ptr<rtcimp::Protection> protection_ = std::make_shared<rtcimp::Protection>();
   rtcimp::RsfecController repairs_{protection_};
   double loss_ = 0;  // These two as the congestion control says.
-  webrtc::TimeDelta roundTrip_ = webrtc::TimeDelta::Zero(), shortestRoundTrip_ = webrtc::TimeDelta::PlusInfinity();
+  webrtc::TimeDelta roundTrip_ = webrtc::TimeDelta::Zero();
 
   // The encoder.
+  rtcimp::PictureWait wait_;
   webrtc::DataRate encoded_;
   std::optional<webrtc::DataRate> fed_;
   double tooMuch_ = 0;  // In bytes, by key frames.

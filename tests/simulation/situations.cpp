@@ -167,7 +167,7 @@ const std::vector<Situation>& situations() {
       {"mobile-viewer", "0.3 to 6 Mbit/s at the viewer's end", {{kSettle, {}, kMobile}}, {{60s, {}, kMobile}}},
       {"mobile-sender", "the same at the sender's end", {{kSettle, kMobile}}, {{60s, kMobile}}},
       {"mobile-edge", "50 to 150 kbit/s there from some moment on", {{kSettle, {}, kMobile}}, {{30s, {}, kMobileEdge}}},
-      {"mobile-edge-up", "the same at the sender's end", {{kSettle, kMobile}}, {{30s, kMobileEdge}}},
+      {"mobile-edge-up", "the same at the sender's end", {{45s, kMobile}}, {{60s, kMobileEdge}}},
       {"mobile-begin", "0.3 to 6 Mbit/s, just joined", {}, {{10s, {}, kMobile}}},
       {"train",
        "cuts of 2 and 3 s, 300 kbit/s between",

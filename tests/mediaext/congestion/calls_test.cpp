@@ -44,7 +44,7 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"voice-longer", 100, 60'000, 60'000, 40, 50, 260, 1},
       {"hiccups", 0, 200, 50, 1200, 2600, 165, 0.3},
       {"mobile-edge", 100, 30'000, 5000, 40, 70, 800, 12},
-      {"mobile-edge-up", 85, 15'000, 5000, 50, 80, 2100, 20},
+      {"mobile-edge-up", 85, 25'000, 3000, 50, 80, 2150, 10},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.situation);

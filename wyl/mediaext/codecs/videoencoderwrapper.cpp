@@ -39,12 +39,6 @@ int coresOfProcess() {
 /// they make fewer pictures, with several times the work.
 constexpr int kPixelsOfACore = 1920 * 1088;
 
-/// Where nobody reports what has arrived, or nothing has.
-constexpr int64_t kLongestWaitMs = 500;
-
-/// Packets that still wait then do so for others, or on a longer way.
-constexpr int64_t kQueueIsGoneMs = 30'000;
-
 /// From one picture to the next. Who is given eight times the rate at once makes a single picture of 125 kB.
 constexpr double kMostAtOnce = 1.3;
 
@@ -76,6 +70,7 @@ int32_t VideoEncoderWrapper::RegisterEncodeCompleteCallback(webrtc::EncodedImage
 
 void VideoEncoderWrapper::SetRates(const RateControlParameters& rates) {
   rates_ = rates;
+  wait_.setRate(rates.bitrate.get_sum_bps());
   optimization_.SetTargetRate(rates.target_bitrate.get_sum_kbps());
   raiseRate();
 }
@@ -100,12 +95,7 @@ void VideoEncoderWrapper::OnPacketLossRateUpdate(float lossRate) {
 }
 
 void VideoEncoderWrapper::OnRttUpdate(int64_t milliseconds) {
-  roundTripMs_ = milliseconds;
-  const bool isOld = rtc::TimeMillis() - shortestAtMs_ > kQueueIsGoneMs;
-  if (milliseconds > 0 && (isOld || milliseconds <= shortestRoundTripMs_)) {
-    shortestRoundTripMs_ = milliseconds;
-    shortestAtMs_ = rtc::TimeMillis();
-  }
+  wait_.onRoundTrip(milliseconds, rtc::TimeMillis());
   encoder_->OnRttUpdate(milliseconds);
 }
 
@@ -118,7 +108,7 @@ int32_t VideoEncoderWrapper::Encode(const webrtc::VideoFrame& frame, const std::
   const bool isTooMuch = optimization_.DropFrame();
   if (picture) return pass(frame, *picture);
   const bool isKeyFrame = needsKeyFrame_ || (types && std::ranges::count(*types, VideoFrameType::kVideoFrameKey) > 0);
-  if (isTooMuch || areVoicesLate() || (!isKeyFrame && isFirstOnItsWay())) return leaveOut(types);
+  if (isTooMuch || wait_.holdsBack(isKeyFrame, rtc::TimeMillis())) return leaveOut(types);
   if (!std::exchange(needsKeyFrame_, false)) return encoder_->Encode(frame, types);
   const std::vector<VideoFrameType> keyFrames(types ? types->size() : 1, VideoFrameType::kVideoFrameKey);
   return encoder_->Encode(frame, &keyFrames);
@@ -137,19 +127,10 @@ int32_t VideoEncoderWrapper::pass(const webrtc::VideoFrame& frame, const Encoded
   return WEBRTC_VIDEO_CODEC_OK;
 }
 
-/// Nobody knows yet what the link carries. On a thin one all that follows would pile up behind the first picture.
-bool VideoEncoderWrapper::isFirstOnItsWay() const {
-  return roundTripMs_ == 0 && firstSentMs_ != 0 && rtc::TimeMillis() - firstSentMs_ < kLongestWaitMs;
-}
-
-bool VideoEncoderWrapper::areVoicesLate() const {
-  return rates_.bitrate.get_sum_bps() < kLittleBps && roundTripMs_ - shortestRoundTripMs_ > kLateMs;
-}
-
 int32_t VideoEncoderWrapper::leaveOut(const std::vector<VideoFrameType>* types) {
   WYL_LOG_OF(this, VERBOSE) << "Drop Frame " << optimization_.DropCount() << " target bitrate "
                             << rates_.target_bitrate.get_sum_bps() << " loss rate " << lossRate_ << " rtt "
-                            << roundTripMs_ << " input frame rate " << rates_.framerate_fps;
+                            << wait_.roundTripMs() << " input frame rate " << rates_.framerate_fps;
   // Nobody asks twice for a key frame: the next picture has to be one.
   if (types && std::ranges::count(*types, VideoFrameType::kVideoFrameKey) > 0) needsKeyFrame_ = true;
   sender_->OnDroppedFrame(DropReason::kDroppedByMediaOptimizations);
@@ -158,7 +139,7 @@ int32_t VideoEncoderWrapper::leaveOut(const std::vector<VideoFrameType>* types) 
 
 VideoEncoderWrapper::Result VideoEncoderWrapper::OnEncodedImage(const webrtc::EncodedImage& image,
                                                                 const webrtc::CodecSpecificInfo* about) {
-  if (firstSentMs_ == 0) firstSentMs_ = rtc::TimeMillis();
+  wait_.onSent(rtc::TimeMillis());
   optimization_.UpdateWithEncodedData(image.size(), image._frameType == VideoFrameType::kVideoFrameKey);
   return sender_->OnEncodedImage(image, about);
 }
