@@ -156,16 +156,23 @@ void AnnotationInternalImp::close() {
   onWorkThread([this] { boards_.clear(); });
 }
 
+// All callbacks have the same text of an object, not copies: somebody may undo and redo a large one thousands of times.
+
 void AnnotationInternalImp::onAnnotationAddNotify(const std::string& boardId, const AnnotationImp::Object& object) {
   notify<const std::string&, const AnnotationObjectPtr&>(&IListener::onAnnotationAddNotify, boardId, object);
-  notify<const std::string&, const std::string&>(&IListener::onAnnotationAddNotify, boardId, object->CopyDataToJson());
+  auto tell = [boardId = boardId, text = object->text()](IListener& listener) {
+    listener.onAnnotationAddNotify(boardId, *text);
+  };
+  notify(std::move(tell), object->text()->size());
 }
 
 void AnnotationInternalImp::onAnnotationUpdateNotify(const std::string& boardId, const AnnotationImp::Object& object) {
   notify<const std::string&, const std::string&, const AnnotationObjectPtr&>(&IListener::onAnnotationUpdateNotify,
                                                                              boardId, object->name(), object);
-  notify<const std::string&, const std::string&, const std::string&>(&IListener::onAnnotationUpdateNotify, boardId,
-                                                                     object->name(), object->CopyDataToJson());
+  auto tell = [boardId = boardId, name = object->name(), text = object->text()](IListener& listener) {
+    listener.onAnnotationUpdateNotify(boardId, name, *text);
+  };
+  notify(std::move(tell), object->text()->size());
 }
 
 void AnnotationInternalImp::onAnnotationDelNotify(const std::string& boardId, const std::string& annotationId) {

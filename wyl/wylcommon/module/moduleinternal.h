@@ -2,6 +2,7 @@
 #define WYL_WYLCOMMON_MODULE_MODULEINTERNAL_H_
 
 #include <atomic>
+#include <concepts>
 #include <tuple>
 #include <type_traits>
 #include <typeinfo>
@@ -115,10 +116,11 @@ class ModuleWithListener : public ModuleInternal {
   }
 
   /// Calls the listener of this moment on the signal thread. `call` carries copies of what it passes on. Capture them
-  /// as `[text = text]`: what a plain `[text]` copies from a const reference can never be moved again.
-  template <typename Call>
-  void notify(Call&& call) {
-    postTo(callbacks_, std::forward<Call>(call));
+  /// as `[text = text]`: what a plain `[text]` copies from a const reference can never be moved again. `bytes`: of what
+  /// the call refers to.
+  template <std::invocable<Listener&> Call>
+  void notify(Call&& call, size_t bytes = 0) {
+    postTo(callbacks_, std::forward<Call>(call), bytes);
   }
 
   /// The short form for a callback that takes values: `notify(&IListener::onText, text)`. Overloaded callbacks are told
