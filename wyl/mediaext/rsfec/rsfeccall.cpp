@@ -52,7 +52,11 @@ class RsfecCall : public CallDecorator, private webrtc::PacketReceiver, private 
     StreamPace pace;
   };
 
+  using Receivers = std::map<uint32_t, std::unique_ptr<RsfecReceiveStream>>;
+  Receivers::const_iterator parityOf(uint32_t mediaSsrc) const;
+
   DeliveryStatus DeliverPacket(webrtc::MediaType media, rtc::CopyOnWriteBuffer packet, int64_t timeUs) override;
+  void count(rtc::CopyOnWriteBuffer packet, int64_t timeUs);
   void OnRecoveredPacket(const uint8_t* bytes, size_t length) override;
   /// Keeps the packet in its stream's pace. False when it cannot belong there.
   bool adapt(rtc::CopyOnWriteBuffer& packet);
@@ -61,9 +65,9 @@ class RsfecCall : public CallDecorator, private webrtc::PacketReceiver, private 
 
   const webrtc::RtcEventLog* const log_;
   std::map<webrtc::VideoSendStream*, std::unique_ptr<RsfecSender>> senders_;
-  std::map<uint32_t, RsfecSender::Position> positions_;                ///< By FEC SSRC, of senders that are no more.
-  std::map<uint32_t, std::unique_ptr<RsfecReceiveStream>> receivers_;  ///< By FEC SSRC.
-  std::map<uint32_t, Video> videos_;                                   ///< By their own SSRC.
+  std::map<uint32_t, RsfecSender::Position> positions_;  ///< By FEC SSRC, of senders that are no more.
+  Receivers receivers_;                                  ///< By FEC SSRC.
+  std::map<uint32_t, Video> videos_;                     ///< By their own SSRC.
   std::map<webrtc::VideoReceiveStreamInterface*, std::unique_ptr<ResendRequests>> requests_;
   webrtc::RepeatingTaskHandle delays_;  ///< Runs while anything is rebuilt.
 };
@@ -99,8 +103,7 @@ webrtc::VideoReceiveStreamInterface* RsfecCall::CreateVideoReceiveStream(
     webrtc::VideoReceiveStreamInterface::Config config) {
   const uint32_t ssrc = config.rtp.remote_ssrc;
   const auto repairOf = [this, ssrc](uint16_t number) {
-    const auto receiver =
-        absl::c_find_if(receivers_, [ssrc](const auto& entry) { return entry.second->mediaSsrc() == ssrc; });
+    const auto receiver = parityOf(ssrc);
     return receiver == receivers_.end() ? Repair::none : receiver->second->repairOf(number);
   };
   const auto roundTripMs = [this] {
@@ -170,16 +173,32 @@ void RsfecCall::OnLocalSsrcUpdated(webrtc::FlexfecReceiveStream& stream, uint32_
   inner().OnLocalSsrcUpdated(static_cast<RsfecReceiveStream&>(stream).counter(), ssrc);
 }
 
+RsfecCall::Receivers::const_iterator RsfecCall::parityOf(uint32_t mediaSsrc) const {
+  return absl::c_find_if(receivers_, [&](const auto& entry) { return entry.second->mediaSsrc() == mediaSsrc; });
+}
+
 RsfecCall::DeliveryStatus RsfecCall::DeliverPacket(webrtc::MediaType media, rtc::CopyOnWriteBuffer packet,
                                                    int64_t timeUs) {
   if (media != webrtc::MediaType::VIDEO || !webrtc::IsRtpPacket(packet)) {
     return inner().Receiver()->DeliverPacket(media, std::move(packet), timeUs);
   }
-  if (!adapt(packet)) return DELIVERY_PACKET_ERROR;
+  if (!adapt(packet)) {
+    count(std::move(packet), timeUs);
+    return DELIVERY_PACKET_ERROR;
+  }
   const auto receiver = receivers_.find(webrtc::ParseRtpSsrc(packet));
   const DeliveryStatus status = inner().Receiver()->DeliverPacket(media, packet, timeUs);
   if (receiver != receivers_.end()) receiver->second->OnFecPacket(packet);
   return status;
+}
+
+/// What cannot belong to its stream has arrived all the same: a server that takes it for lost sends smaller pictures of
+/// everybody. The engine does no more than count what comes as parity.
+void RsfecCall::count(rtc::CopyOnWriteBuffer packet, int64_t timeUs) {
+  const auto parity = parityOf(webrtc::ParseRtpSsrc(packet));
+  if (parity == receivers_.end()) return;
+  webrtc::ByteWriter<uint32_t>::WriteBigEndian(packet.MutableData() + 8, parity->first);
+  inner().Receiver()->DeliverPacket(webrtc::MediaType::VIDEO, std::move(packet), timeUs);
 }
 
 void RsfecCall::OnRecoveredPacket(const uint8_t* bytes, size_t length) {
