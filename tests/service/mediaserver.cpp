@@ -256,7 +256,10 @@ void MediaServer::onPacket(const std::shared_ptr<Path>& path, std::string_view p
   if (!client) return;
   std::string plain = client->link.receive(packet);
   if (plain.empty()) return;
-  isRtcp(plain) ? onRtcp(*client, plain) : onRtp(*client, RtpPacket(std::move(plain)));
+  if (isRtcp(plain)) return onRtcp(*client, plain);
+  const RtpPacket media(std::move(plain));
+  if (media.isWhole())
+    onRtp(*client, media);  // What its receivers could not read would look like a loss on their links.
 }
 
 void MediaServer::onBindingRequest(const std::shared_ptr<Path>& path, std::string_view packet) {

@@ -64,12 +64,16 @@ void Delivery::goOn(const RtpPacket& packet, Clock::time_point time) {
   lastPicture_ = packet.picture() + pictureShift_;
 }
 
-void Delivery::adapt(RtpPacket& packet) {
+bool Delivery::adapt(RtpPacket& packet) {
+  const auto number = numbering_.toReceiver(packet.number());
+  if (!number) return false;
   packet.setSsrc(knownSsrc_);
-  packet.setNumber(numbering_.toReceiver(packet.number()));
+  packet.setNumber(*number);
   sent_[packet.number() % sent_.size()] = Clock::now();
   packet.setTime(packet.time() + timeShift_);
   packet.setPicture(packet.picture() + pictureShift_);
+  packet.setTransportNumber(0);  // Parity covers where it stands.
+  return true;
 }
 
 std::string Delivery::adaptReport(std::string senderReport) const {

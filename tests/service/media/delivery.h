@@ -47,8 +47,8 @@ class Delivery {
   /// The same for all packets of a picture that takes so long to go out.
   void beginStill(const RtpPacket& first, std::chrono::milliseconds duration);
 
-  /// These two go from the sender's numbers to the receiver's.
-  void adapt(RtpPacket& packet);
+  /// These two go from the sender's numbers to the receiver's. False for a packet that has none there any more.
+  bool adapt(RtpPacket& packet);
   std::string adaptReport(std::string senderReport) const;
   /// And back; nothing when the receiver had another size at that time.
   std::optional<uint16_t> toSender(uint16_t number) const { return numbering_.toSender(number); }

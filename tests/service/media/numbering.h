@@ -11,7 +11,8 @@ namespace wyltest {
 /// long returns. SRTP would take its numbers for earlier ones, so they go on from the last.
 class Numbering {
  public:
-  uint16_t toReceiver(uint16_t number) {
+  /// Nothing for one from before the last beginning: the receiver may have another one under its number.
+  std::optional<uint16_t> toReceiver(uint16_t number) {
     if (!highest_) highest_ = number;
     int16_t step = number + shift_ - *highest_;
     if (beginsAgain_ || step > kLongestStep || step < -kOldest) {
@@ -24,6 +25,7 @@ class Numbering {
       *highest_ += step;
       known_ = std::min(known_ + step, kOldest);
     }
+    if (-step > known_) return std::nullopt;
     return number + shift_;
   }
   /// Nothing for a number that the receiver got, or missed, before the last beginning.

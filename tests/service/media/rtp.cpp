@@ -12,17 +12,27 @@ enum Extension { kTimeOffset = 2, kSendTime = 3, kTransportNumber = 5 };
 /// Types of sound: Opus, and Opus with repeats.
 constexpr int kSoundTypes[] = {111, 63};
 
+/// The two forms of header extensions (RFC 8285): one byte ahead of each, or two. The last digit of the latter is free.
+constexpr uint64_t kShortForm = 0xBEDE, kLongForm = 0x1000;
+
+std::string transportNumberAlone() {
+  return numberBytes(kShortForm, 2) + numberBytes(1, 2) + numberBytes(kTransportNumber << 4 | 1, 1) + numberBytes(0, 3);
+}
+
 }  // namespace
 
 RtpPacket::RtpPacket(const Header& header, std::string_view payload)
     : bytes_(numberBytes(0x90, 1) + numberBytes(header.type, 1) + numberBytes(header.number, 2) +
-             numberBytes(header.time, 4) + numberBytes(header.ssrc, 4) + numberBytes(0xBEDE0001, 4) +
-             numberBytes(kTransportNumber << 4 | 1, 1) + numberBytes(0, 3)) {
+             numberBytes(header.time, 4) + numberBytes(header.ssrc, 4) + transportNumberAlone()) {
   bytes_ += payload;
 }
 
 bool RtpPacket::isWhole() const {
-  return bytes_.size() >= kHeaderSize && extensions() + (hasExtensions() ? 4 : 0) <= bytes_.size();
+  if (bytes_.size() < kHeaderSize || extensions() + (hasExtensions() ? 4 : 0) > bytes_.size()) return false;
+  const size_t start = extensions() + (hasExtensions() ? 4 + 4 * readNumber(field(extensions() + 2, 2)) : 0);
+  const bool hasPadding = (bytes_[0] & 0x20) && start < bytes_.size();
+  const size_t padding = static_cast<unsigned char>(bytes_.back());  // Counts itself.
+  return hasPadding ? padding > 0 && start + padding <= bytes_.size() : start <= bytes_.size();
 }
 
 bool RtpPacket::isSound() const {
@@ -36,8 +46,11 @@ std::optional<uint16_t> RtpPacket::transportNumber() const {
 }
 
 void RtpPacket::setTransportNumber(uint16_t number) {
-  const size_t position = findTransportNumber();
-  if (position != 0) write(position, number, 2);
+  if (findTransportNumber() == 0) {
+    bytes_.replace(extensions(), payloadStart() - extensions(), transportNumberAlone());
+    bytes_[0] |= 0x10;
+  }
+  write(findTransportNumber(), number, 2);
 }
 
 std::vector<uint8_t> RtpPacket::lasting() const {
@@ -84,7 +97,7 @@ size_t RtpPacket::findPicture() const {
 size_t RtpPacket::findTransportNumber() const {
   size_t found = 0;
   visitExtensions([&](int id, size_t at, size_t length) {
-    if (id == kTransportNumber && length == 2) found = at;
+    if (id == kTransportNumber) found = length == 2 ? at : 0;  // The last one counts.
   });
   return found;
 }
@@ -93,18 +106,23 @@ template <typename Visitor>
 void RtpPacket::visitExtensions(const Visitor& visit) const {
   if (!hasExtensions()) return;
   const size_t start = extensions();
-  const bool isShortForm = readNumber(field(start, 2)) == 0xBEDE;  // RFC 8285: one byte ahead of each, or two.
-  const size_t end = payloadStart();
+  const uint64_t form = readNumber(field(start, 2));
+  const bool isShortForm = form == kShortForm;
+  if (!isShortForm && (form & ~0xFull) != kLongForm) return;
+  const size_t end = payloadStart(), header = isShortForm ? 1 : 2;
 
-  for (size_t at = start + 4; at + 1 < end;) {
+  for (size_t at = start + 4; at + header < end;) {
     const int first = static_cast<unsigned char>(bytes_[at]);
     if (first == 0) {  // Padding.
       ++at;
       continue;
     }
+    const int id = isShortForm ? first >> 4 : first;
     const size_t length = isShortForm ? (first & 0x0f) + 1 : static_cast<unsigned char>(bytes_[at + 1]);
-    at += isShortForm ? 1 : 2;
-    if (at + length <= end) visit(isShortForm ? first >> 4 : first, at, length);
+    const bool isEnd = isShortForm && (id == 15 || (id == 0 && length > 1));  // These ids are reserved.
+    at += header;
+    if (isEnd || at + length > end) return;
+    visit(id, at, length);
     at += length;
   }
 }

@@ -26,7 +26,7 @@ class RtpPacket {
   /// One that has a transport number, which is 0 yet.
   RtpPacket(const Header& header, std::string_view payload);
 
-  /// Whether it has the header that it claims to have. All but this method rely on it; SRTP sees to it.
+  /// Whether it has the header and the padding that it claims to have. All but this method rely on it.
   bool isWhole() const;
 
   const std::string& bytes() const { return bytes_; }
@@ -56,7 +56,7 @@ class RtpPacket {
 
   /// Counts all that its sender sends, whatever the stream. Not every packet has one.
   std::optional<uint16_t> transportNumber() const;
-  /// Without effect on a packet that has none.
+  /// It takes the place of all other extensions where there was none.
   void setTransportNumber(uint16_t number);
 
   /// The packet as parity covers it: without what everybody on the way writes anew.

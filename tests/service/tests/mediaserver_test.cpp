@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
+#include "modules/rtp_rtcp/source/rtp_header_extensions.h"
+#include "modules/rtp_rtcp/source/rtp_packet.h"
 #include "tests/service/media/delivery.h"
 #include "tests/service/media/numbering.h"
 #include "tests/service/standinservice.h"
@@ -146,6 +150,35 @@ TEST(StandInMediaTest, NumbersGoOnAfterALongPause) {
   numbering.toReceiver(503);
   EXPECT_EQ(numbering.toSender(10), 502);
   EXPECT_EQ(numbering.toSender(7), std::nullopt);
+  EXPECT_EQ(numbering.toReceiver(499), std::nullopt) << "another one was sent under that number";
+}
+
+TEST(StandInMediaTest, WhateverSomebodySendsIsNumberedWhereOthersReadIt) {
+  webrtc::RtpHeaderExtensionMap extensions;
+  extensions.Register<webrtc::TransportSequenceNumber>(5);
+  std::minstd_rand dice;
+  const auto anyOf = [&](const std::vector<int>& numbers) { return numbers[dice() % numbers.size()]; };
+  int whole = 0;
+  for (int i = 0; i < 20'000; ++i) {
+    const int words = anyOf({0, 1, 2, 5});
+    std::string others = numberBytes(anyOf({0xBEDE, 0x1000, 0x1005, 0x2000}), 2) + numberBytes(words, 2);
+    for (int byte = 0; byte < 4 * words; ++byte)
+      others += static_cast<char>(anyOf({0, 1, 2, 3, 5, 0x10, 0x51, 0x52, 0xF0}));
+    std::string bytes = RtpPacket({.type = 96, .number = 1, .time = 0, .ssrc = 1}, "content").bytes();
+    bytes.replace(12, 8, others);
+    bytes.front() = static_cast<char>(anyOf({0x80, 0x90, 0xB0, 0xA0, 0x91}));
+    bytes.back() = static_cast<char>(anyOf({0, 1, 7, 8, 40}));
+
+    RtpPacket packet(bytes);
+    webrtc::RtpPacket read(&extensions);
+    ASSERT_EQ(packet.isWhole(), read.Parse(rtc::CopyOnWriteBuffer(bytes))) << testing::PrintToString(bytes);
+    if (!packet.isWhole()) continue;
+    ++whole;
+    packet.setTransportNumber(1234);
+    ASSERT_TRUE(read.Parse(rtc::CopyOnWriteBuffer(packet.bytes())));
+    ASSERT_EQ(read.GetExtension<webrtc::TransportSequenceNumber>(), 1234) << testing::PrintToString(bytes);
+  }
+  EXPECT_GT(whole, 1000);
 }
 
 TEST(StandInMediaTest, NobodyMissesWhatIsLeftOut) {
