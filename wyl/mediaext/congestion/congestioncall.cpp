@@ -84,6 +84,10 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
   }
 
   webrtc::PacketReceiver* Receiver() override { return this; }
+  void OnSentPacket(const rtc::SentPacket& packet) override {
+    ++sentPackets_;
+    inner().OnSentPacket(packet);
+  }
 
  private:
   DeliveryStatus DeliverPacket(webrtc::MediaType media, rtc::CopyOnWriteBuffer packet, int64_t timeUs) override {
@@ -91,7 +95,7 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
     const bool mayBeginAnew = rtc::TimeMillis() - begunAnewMs_ >= kBetweenKeyFramesMs;
     if (mayBeginAnew && news.hasNarrowed.exchange(false)) beginAnew(media, timeUs);
     packet = requestFilter_.filter(
-        arrivalFilter_.filter(packet),
+        arrivalFilter_.filter(packet, sentPackets_),
         {.nowMs = rtc::TimeMillis(), .roundTripMs = news.roundTripMs, .overtakenMs = news.overtakenMs});
     return packet.size() == 0 ? DELIVERY_OK : inner().Receiver()->DeliverPacket(media, std::move(packet), timeUs);
   }
@@ -111,6 +115,7 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
     }
   }
 
+  std::atomic<int64_t> sentPackets_{0};
   webrtc::Mutex videosLock_;
   std::map<webrtc::VideoSendStream*, std::unique_ptr<SentVideo>> videos_ RTC_GUARDED_BY(videosLock_);
   RequestFilter requestFilter_;  ///< These three are for the network thread.
