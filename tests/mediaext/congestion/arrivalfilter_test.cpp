@@ -14,14 +14,13 @@ using webrtc::Timestamp;
 using webrtc::rtcp::TransportFeedback;
 using Arrivals = std::map<uint16_t, int64_t>;  // By transport number, in milliseconds.
 
-constexpr int kMany = 1 << 16;  // Packets that were sent.
-
 /// What is left of such a report.
 Arrivals report(rtcimp::ArrivalFilter& filter, const Arrivals& arrivals) {
   TransportFeedback feedback;
   feedback.SetBase(arrivals.begin()->first, Timestamp::Millis(arrivals.begin()->second));
   for (const auto& [number, ms] : arrivals) feedback.AddReceivedPacket(number, Timestamp::Millis(ms));
-  const rtc::CopyOnWriteBuffer rest = filter.filter(rtc::CopyOnWriteBuffer(feedback.Build()), kMany);
+  filter.onSent(arrivals.rbegin()->first);
+  const rtc::CopyOnWriteBuffer rest = filter.filter(rtc::CopyOnWriteBuffer(feedback.Build()));
   const auto left = TransportFeedback::ParseFrom(rest.cdata(), rest.size());
   if (!left) return {};
   Arrivals news;
@@ -45,7 +44,8 @@ TEST(ArrivalFilterTest, NothingArrivesBeforeTheTimeOfItsReport) {
   TransportFeedback feedback;
   feedback.SetBase(1, Timestamp::Seconds(1000));
   for (int number = 1; number <= 3; ++number) feedback.AddReceivedPacket(number, Timestamp::Seconds(1000 - number));
-  const rtc::CopyOnWriteBuffer rest = filter.filter(rtc::CopyOnWriteBuffer(feedback.Build()), kMany);
+  filter.onSent(3);
+  const rtc::CopyOnWriteBuffer rest = filter.filter(rtc::CopyOnWriteBuffer(feedback.Build()));
   const auto left = TransportFeedback::ParseFrom(rest.cdata(), rest.size());
   ASSERT_TRUE(left);
   TimeDelta time = TimeDelta::Zero();
@@ -54,16 +54,33 @@ TEST(ArrivalFilterTest, NothingArrivesBeforeTheTimeOfItsReport) {
   EXPECT_EQ(seconds, (std::vector<int64_t>{2, 1, 0}));
 }
 
+/// Of packets from this one on, of which only the last has arrived.
+bool isRead(rtcimp::ArrivalFilter& filter, uint16_t first, int count) {
+  TransportFeedback feedback;
+  feedback.SetBase(first, Timestamp::Seconds(1000));
+  feedback.AddReceivedPacket(static_cast<uint16_t>(first + count - 1), Timestamp::Seconds(1000));
+  return filter.filter(rtc::CopyOnWriteBuffer(feedback.Build())).size() > 0;
+}
+
+TEST(ArrivalFilterTest, NobodyReportsOnWhatWasNotSentYet) {
+  rtcimp::ArrivalFilter filter;
+  EXPECT_FALSE(isRead(filter, 1, 1));
+  for (int number = 1; number < 70'000; number += 10'000) filter.onSent(static_cast<uint16_t>(number));
+  const uint16_t last = 60'001;
+  EXPECT_FALSE(isRead(filter, last + 1, 1));
+  EXPECT_FALSE(isRead(filter, last - 10, 12));
+  EXPECT_FALSE(isRead(filter, /*first=*/20'000, 100));
+  EXPECT_TRUE(isRead(filter, last - 10, 11));
+}
+
 TEST(ArrivalFilterTest, WhoReportsOnFarMoreThanWasSentIsHardlyRead) {
   rtcimp::ArrivalFilter filter;
   int read = 0;
-  for (int sent = 1; sent <= 1000; ++sent) {
-    TransportFeedback feedback;
-    feedback.SetBase(sent, Timestamp::Seconds(1000));
-    feedback.AddReceivedPacket(sent + 30'000, Timestamp::Seconds(1000));
-    if (filter.filter(rtc::CopyOnWriteBuffer(feedback.Build()), sent).size() > 0) ++read;
+  for (int number = 1; number <= 2000; ++number) {
+    filter.onSent(number);
+    if (isRead(filter, /*first=*/1, /*count=*/number)) ++read;
   }
-  EXPECT_EQ(read, 3);
+  EXPECT_LT(read, 1000);
 }
 
 }  // namespace

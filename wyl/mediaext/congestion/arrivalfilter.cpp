@@ -7,25 +7,33 @@
 #include "modules/rtp_rtcp/source/rtcp_packet/transport_feedback.h"
 
 namespace rtcimp {
+namespace {
 
 using webrtc::rtcp::TransportFeedback;
 
-namespace {
+constexpr uint16_t kFarAway = 1 << 15;  // Numbers come again.
 
 /// Nobody says so often what has become of a packet. A few bytes say it of 65,000, which takes a while to read.
 constexpr int64_t kMostOften = 100, kMostAtFirst = 10'000;
 
-/// Of how many packets a report says something.
-int64_t countOf(const webrtc::rtcp::CommonHeader& header) {
-  constexpr size_t kPosition = 10;
-  if (header.payload_size_bytes() < kPosition + 2) return 0;
-  return webrtc::ByteReader<uint16_t>::ReadBigEndian(header.payload() + kPosition);
-}
+/// Where a report says on which packets it is.
+constexpr size_t kFirst = 8, kCount = 10, kShortest = 16;
 
 }  // namespace
 
-rtc::CopyOnWriteBuffer ArrivalFilter::filter(const rtc::CopyOnWriteBuffer& rtcp, int64_t sent) {
-  constexpr uint16_t kFarAway = 1 << 15;  // Numbers come again.
+void ArrivalFilter::onSent(uint16_t number) {
+  const auto step = static_cast<uint16_t>(number - sent_);
+  if (step < kFarAway) sent_ += step;
+}
+
+/// What the media engine hears of later packets, it takes for the next turn of the numbers, and those that are sent
+/// then for old ones.
+bool ArrivalFilter::isPossible(uint16_t first, uint16_t count) const {
+  const auto sentSince = static_cast<uint16_t>(sent_ - first);
+  return sentSince < kFarAway && count <= sentSince + 1 && reported_ + count <= kMostAtFirst + kMostOften * sent_;
+}
+
+rtc::CopyOnWriteBuffer ArrivalFilter::filter(const rtc::CopyOnWriteBuffer& rtcp) {
   rtc::CopyOnWriteBuffer rest;
   webrtc::rtcp::CommonHeader header;
   const uint8_t* const end = rtcp.cdata() + rtcp.size();
@@ -34,22 +42,22 @@ rtc::CopyOnWriteBuffer ArrivalFilter::filter(const rtc::CopyOnWriteBuffer& rtcp,
       rest.AppendData(next, header.NextPacket() - next);
       continue;
     }
-    const int64_t reported = reported_ + countOf(header);
+    if (header.payload_size_bytes() < kShortest) continue;
+    const auto first = webrtc::ByteReader<uint16_t>::ReadBigEndian(header.payload() + kFirst);
+    const auto all = webrtc::ByteReader<uint16_t>::ReadBigEndian(header.payload() + kCount);
     TransportFeedback report;
-    if (reported > kMostAtFirst + kMostOften * sent || !report.Parse(header)) continue;
-    reported_ = reported;
-    for (size_t i = 0; i < report.GetPacketStatusCount(); ++i) {
-      known_.reset(static_cast<uint16_t>(report.GetBaseSequence() + i + kFarAway));
-    }
+    if (!isPossible(first, all) || !report.Parse(header)) continue;
+    reported_ += all;
+    for (int i = 0; i < all; ++i) known_.reset(static_cast<uint16_t>(first + i + kFarAway));
     // The engine puts the report's own time somewhere on its clock, and must not get before the beginning of that.
-    webrtc::Timestamp time = report.BaseTime(), first = time;
+    webrtc::Timestamp time = report.BaseTime(), earliest = time;
     for (const TransportFeedback::ReceivedPacket& packet : report.GetReceivedPackets()) {
-      first = std::min(first, time += packet.delta());
+      earliest = std::min(earliest, time += packet.delta());
     }
     TransportFeedback news;
     news.SetSenderSsrc(report.sender_ssrc());
     news.SetMediaSsrc(report.media_ssrc());
-    news.SetBase(report.GetBaseSequence(), first);
+    news.SetBase(first, earliest);
     time = report.BaseTime();
     size_t count = 0;
     for (const TransportFeedback::ReceivedPacket& packet : report.GetReceivedPackets()) {
@@ -58,7 +66,7 @@ rtc::CopyOnWriteBuffer ArrivalFilter::filter(const rtc::CopyOnWriteBuffer& rtcp,
       known_.set(packet.sequence_number());
       if (news.AddReceivedPacket(packet.sequence_number(), time)) ++count;
     }
-    if (count == report.GetReceivedPackets().size() && first == report.BaseTime()) {
+    if (count == report.GetReceivedPackets().size() && earliest == report.BaseTime()) {
       rest.AppendData(next, header.NextPacket() - next);
     } else if (count > 0) {
       rest.AppendData(news.Build());

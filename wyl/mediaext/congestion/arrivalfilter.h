@@ -13,10 +13,15 @@ namespace rtcimp {
 /// early, and the next ones would seem to wait in a full queue. Nor does it expect reports that cannot be true.
 class ArrivalFilter {
  public:
-  /// Takes both out of an RTCP packet. Nothing may be left of it. `sent` counts the call's packets so far.
-  rtc::CopyOnWriteBuffer filter(const rtc::CopyOnWriteBuffer& rtcp, int64_t sent);
+  /// A packet has left, under this transport number.
+  void onSent(uint16_t number);
+  /// Takes both out of an RTCP packet. Nothing may be left of it.
+  rtc::CopyOnWriteBuffer filter(const rtc::CopyOnWriteBuffer& rtcp);
 
  private:
+  bool isPossible(uint16_t first, uint16_t count) const;
+
+  int64_t sent_ = 0;            ///< The last one, where numbers do not come again.
   int64_t reported_ = 0;        ///< Packets, each as often as there was something about it.
   std::bitset<1 << 16> known_;  ///< By transport number.
 };

@@ -59,7 +59,8 @@ class SentVideo : public webrtc::Transport {
   std::map<uint32_t, std::atomic<int>> last_;
 };
 
-/// Lives on the media engine's worker thread, like every call, but gets RTCP on the network thread.
+/// Lives on the media engine's worker thread, like every call, but gets RTCP on the network thread, and hears there
+/// what has left.
 class CongestionCall : private CongestionControl, public CallDecorator, private webrtc::PacketReceiver {
  public:
   CongestionCall(webrtc::CallFactoryInterface& innerCalls, const webrtc::CallConfig& config)
@@ -85,7 +86,7 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
 
   webrtc::PacketReceiver* Receiver() override { return this; }
   void OnSentPacket(const rtc::SentPacket& packet) override {
-    ++sentPackets_;
+    if (packet.packet_id >= 0) arrivalFilter_.onSent(static_cast<uint16_t>(packet.packet_id));
     inner().OnSentPacket(packet);
   }
 
@@ -95,7 +96,7 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
     const bool mayBeginAnew = rtc::TimeMillis() - begunAnewMs_ >= kBetweenKeyFramesMs;
     if (mayBeginAnew && news.hasNarrowed.exchange(false)) beginAnew(media, timeUs);
     packet = requestFilter_.filter(
-        arrivalFilter_.filter(packet, sentPackets_),
+        arrivalFilter_.filter(packet),
         {.nowMs = rtc::TimeMillis(), .roundTripMs = news.roundTripMs, .overtakenMs = news.overtakenMs});
     return packet.size() == 0 ? DELIVERY_OK : inner().Receiver()->DeliverPacket(media, std::move(packet), timeUs);
   }
@@ -115,7 +116,6 @@ class CongestionCall : private CongestionControl, public CallDecorator, private 
     }
   }
 
-  std::atomic<int64_t> sentPackets_{0};
   webrtc::Mutex videosLock_;
   std::map<webrtc::VideoSendStream*, std::unique_ptr<SentVideo>> videos_ RTC_GUARDED_BY(videosLock_);
   RequestFilter requestFilter_;  ///< These three are for the network thread.
