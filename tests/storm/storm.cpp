@@ -183,7 +183,11 @@ int main(int count, char** arguments) {
       return 0;
     }
   }
-  setenv("LSAN_OPTIONS", "suppressions=" KNOWN_LEAKS, /*overwrite=*/0);  // For those that play elsewhere.
+  // For those that play elsewhere.
+  setenv("LSAN_OPTIONS", "suppressions=" KNOWN_LEAKS, /*overwrite=*/0);
+  if (equipment) {
+    setenv(wyltest::Story::kDisplay, std::to_string(equipment->display.process()).c_str(), /*overwrite=*/1);
+  }
   const auto end = wyltest::Clock::now() + std::chrono::seconds(seconds);
   std::vector<wyltest::Storm> known;
   for (int i = optind; i < count; ++i) known.push_back({arguments[i], wyltest::read(arguments[i])});

@@ -30,7 +30,7 @@ constexpr long kMostAtOnce = 500;
 constexpr std::chrono::minutes kLongestStorm{15}, kLongestTrial{2};
 
 /// How long the threads of a process and of those that it has started have waited for a processor, all together.
-std::chrono::nanoseconds waited(const std::string& process = std::to_string(getpid())) {
+std::chrono::nanoseconds waited(const std::string& process) {
   const std::string threads = "/proc/" + process + "/task";
   std::chrono::nanoseconds sum(0);
   std::error_code gone;
@@ -42,6 +42,11 @@ std::chrono::nanoseconds waited(const std::string& process = std::to_string(getp
   std::ifstream children(threads + "/" + process + "/children");
   for (std::string child; children >> child;) sum += waited(child);
   return sum;
+}
+
+std::chrono::nanoseconds waited() {
+  const char* const display = getenv(Story::kDisplay);
+  return waited(std::to_string(getpid())) + (display ? waited(display) : std::chrono::nanoseconds(0));
 }
 
 /// What this process has allocated, used or not. What the address sanitizer counts is gigabytes too much while a thread

@@ -15,6 +15,9 @@ namespace wyltest {
 /// What has happened in a storm, and the end of it when a promise is broken. For all threads.
 class Story {
  public:
+  /// In the environment: the process behind the display, if another one than this has started it.
+  static constexpr char kDisplay[] = "STORM_DISPLAY_PROCESS";
+
   /// Who is hasty waits for a promise only a part of the time.
   explicit Story(bool isHasty);
   ~Story();
@@ -24,8 +27,8 @@ class Story {
   /// that happens, `how` need not be.
   [[noreturn]] void fault(const std::string& promise, const std::string& how);
 
-  /// How much time the machine has given to this process since the beginning: while others have it, or all stands
-  /// still, nobody can be blamed.
+  /// How much time the machine has given to this process, and those that work for it, since the beginning: while others
+  /// have it, or all stands still, nobody can be blamed.
   std::chrono::milliseconds time() const { return time_.load(); }
 
   /// Runs a call of the kit, which has to return in time.

@@ -42,6 +42,7 @@ class XServer {
   }
 
   bool isRunning() const { return isRunning_; }
+  pid_t process() const { return process_; }
 
   /// Keeps its connections, and answers nothing.
   void freeze() const { kill(process_, SIGSTOP); }
