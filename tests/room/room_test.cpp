@@ -277,7 +277,7 @@ TEST_F(ReadyRoomTest, JoinsAllTheSameWhenTheReadySessionIsLost) {
     {
       const wyltest::Clock::Stop stop;
       anna.join();
-      wyltest::Clock::skip(rtcimp::returning::kSilence.ms());
+      wyltest::Clock::skip(rtcimp::returning::kLateAnswer.ms());
       anna.hears("onJoinResult 0");
     }
     awaitOpenSession();

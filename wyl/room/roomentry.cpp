@@ -226,10 +226,21 @@ bool RoomEntry::takeReadySession() {
   if (!wasReady_) return true;  // The invitation follows as in any other.
   session_->hurry();
   sendInvitation();
+  tasks_.postDelayed(kProof, rtc::Thread::Current(), returning::kLateAnswer, [this] {
+    if (!isSilent(returning::kLateAnswer)) return;
+    sessions_.openAnother(options_, tasks_.cancellable([this] {
+      if (isSilent(returning::kLateAnswer)) connectAnew();
+    }));
+  });
   tasks_.postDelayed(kProof, rtc::Thread::Current(), returning::kSilence, [this] {
-    if (isEntering() && wasReady_ && isServerSilent()) connectAnew();
+    if (isSilent(returning::kSilence)) connectAnew();
   });
   return true;
+}
+
+/// Whether nothing has come for so long on a session that was ready: the server may have left it.
+bool RoomEntry::isSilent(TimeDelta silence) const {
+  return isEntering() && wasReady_ && session_ && rtc::TimeMillis() - session_->GetLastReceiveTime() >= silence.ms();
 }
 
 void RoomEntry::connectAnew() {

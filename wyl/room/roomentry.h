@@ -116,6 +116,7 @@ class RoomEntry final : private SignalSession::Listener {
   void onClusterReply(int result);
   void connect(const std::string& address);
   bool takeReadySession();
+  bool isSilent(webrtc::TimeDelta silence) const;
   void connectAnew();
   void sendInvitation();
   void expectAnswer(bool isDue);

@@ -92,6 +92,12 @@ bool SignalSessions::open(const Server& server, SignalSession::Listener& listene
   return true;
 }
 
+void SignalSessions::openAnother(const RoomOptions& options, std::function<void()> whenOpen) {
+  clear();
+  whenOpen_ = std::move(whenOpen);
+  openAhead(options);
+}
+
 void SignalSessions::prepare(const RoomOptions& options) {
   if (isBehind_) return;
   if (ready_) return keep();
@@ -107,6 +113,7 @@ void SignalSessions::keep() {
 void SignalSessions::clear() {
   tasks_.cancelAll();
   question_.reset();
+  whenOpen_ = nullptr;
   if (const auto session = std::exchange(ready_, nullptr)) {
     session->RemoveListener(this);
     session->DisConnect();
@@ -136,7 +143,8 @@ void SignalSessions::openAhead(const RoomOptions& options) {
 
 void SignalSessions::OnStateChange(SignalSession* /*session*/, SignalState state, int err) {
   if (err != 0) refusing_ = server_;
-  if (state != SignalState::open) clear();
+  if (state != SignalState::open) return clear();
+  if (const auto whenOpen = std::exchange(whenOpen_, nullptr)) whenOpen();
 }
 
 }  // namespace rtcimp

@@ -1,6 +1,7 @@
 #ifndef WYL_ROOM_SIGNALSESSIONS_H_
 #define WYL_ROOM_SIGNALSESSIONS_H_
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -35,6 +36,9 @@ class SignalSessions final : private SignalSession::Listener {
   /// Sets `session` before the listener hears of it. False when there is no such address or key.
   [[nodiscard]] bool open(const Server& server, SignalSession::Listener& listener,
                           std::shared_ptr<SignalSession>& session);
+
+  /// Makes another session ready after one was taken that does not answer, and says when it is open.
+  void openAnother(const RoomOptions& options, std::function<void()> whenOpen);
 
   /// Somebody may join a room soon, with such options.
   void prepare(const RoomOptions& options = {});
@@ -75,6 +79,7 @@ class SignalSessions final : private SignalSession::Listener {
   Server server_;                         // This and the way are its own.
   Way way_;
   int64_t begunAt_ = 0;
+  std::function<void()> whenOpen_;
   Server refusing_;  // Has refused such a session, and would again.
   bool isBehind_ = false;
   PostedTasks tasks_;

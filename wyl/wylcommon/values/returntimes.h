@@ -15,6 +15,9 @@ using webrtc::TimeDelta;
 inline constexpr TimeDelta kHurriedPings = TimeDelta::Seconds(1);
 /// Whoever has sent something and has heard nothing for so long, takes the server for silent.
 inline constexpr TimeDelta kSilence = TimeDelta::Millis(2500);
+/// The answer to a join comes sooner, as a rule. Otherwise another session is made: if that stands first, the server
+/// has left the one that was ready.
+inline constexpr TimeDelta kLateAnswer = TimeDelta::Millis(500);
 /// So long a client leaves a server alone that has closed its TCP connection: it may be starting anew.
 inline constexpr TimeDelta kPauseAfterClose = TimeDelta::Seconds(3);
 /// So long the session tries to reconnect by itself, unless `ro_reconnect_timeout` says otherwise or the server allows
