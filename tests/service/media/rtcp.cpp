@@ -75,7 +75,14 @@ std::string rtcpPacket(RtcpType type, int count, std::string_view body) {
 
 std::string packetRequest(uint32_t ssrc, const std::vector<uint16_t>& missing) {
   std::string body = numberBytes(ssrc, 4);
-  for (const uint16_t number : missing) body += numberBytes(number, 2) + numberBytes(0, 2);
+  for (size_t i = 0; i < missing.size();) {
+    const uint16_t first = missing[i++];
+    int others = 0;  // Of the 16 that follow it, a bit for each.
+    for (; i < missing.size() && static_cast<uint16_t>(missing[i] - first) <= 16; ++i) {
+      others |= 1 << static_cast<uint16_t>(missing[i] - first - 1);
+    }
+    body += numberBytes(first, 2) + numberBytes(others, 2);
+  }
   return rtcpPacket(RtcpType::kTransportFeedback, kPacketsMissing, body);
 }
 

@@ -125,6 +125,15 @@ TEST_F(RepairsTest, WhatCannotBeRebuiltIsAskedFromTheSender) {
   EXPECT_EQ(bob.next(kStream, 2).payload(), "content 2");
 }
 
+/// One that repeats itself until the packets are there fills a narrow link otherwise.
+TEST(PacketRequestTest, AsksForHundredsOfPacketsInFewBytes) {
+  std::vector<uint16_t> missing;
+  for (int number = 65'300; number < 65'900; number += 2) missing.push_back(static_cast<uint16_t>(number));
+  const std::string request = packetRequest(kStream, missing);
+  EXPECT_EQ(readRtcp(request).missing.at(kStream), missing);
+  EXPECT_LT(request.size(), missing.size());
+}
+
 TEST_F(RepairsTest, ALinkCanBeCutWhileItIsInUse) {
   Person anna(*this, kAnna), bob(*this, kBob);
   server_.forward(kAnna, {kStream}, kBob);
