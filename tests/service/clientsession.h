@@ -33,6 +33,8 @@ class ClientSession {
   /// When the last connection was closed.
   std::chrono::steady_clock::time_point disconnectedAt() const { return disconnectedAt_; }
 
+  /// The client has sent so much. Returns how long it has to be silent now, so that the others can follow.
+  std::chrono::milliseconds speak(size_t bytes);
   /// The client says what it received last.
   void confirm(int32_t lastReceived);
 
@@ -54,6 +56,7 @@ class ClientSession {
   const std::string signalToken_;
   std::weak_ptr<SignalConnection> connection_;
   std::chrono::steady_clock::time_point disconnectedAt_;
+  std::chrono::steady_clock::time_point spokenUntil_;  // What it has sent takes until then.
   int32_t lastNumber_;
   std::deque<room_pdu::Packet> unconfirmed_;
 };

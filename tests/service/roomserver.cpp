@@ -116,6 +116,8 @@ void RoomServer::onPdu(SignalConnection& connection, const room_pdu::Packet& pdu
   if (pdu.type() == room_pdu::OPEN_REQ) return onOpenRequest(connection, pdu);
 
   const auto session = connection.session.lock();
+  const auto pause = session ? session->speak(pdu.body().size()) : std::chrono::milliseconds(0);
+  if (pause.count() > 0) connection.pause(pause);
   if (pdu.type() == room_pdu::PING) {
     if (session) session->confirm(pdu.priority());
     const int signature = session ? signatureFor(session->id(), settings_) : 0;

@@ -12,6 +12,9 @@ namespace {
 
 constexpr size_t kLongestMessage = 64 << 20;
 
+/// Whoever sends without an end must not keep the others waiting: after so many reads it is their turn.
+constexpr int kReadsInTurn = 4;
+
 }  // namespace
 
 void Connection::start(EventLoop& loop, Descriptor socket, SSL_CTX* tls, std::chrono::milliseconds latency,
@@ -55,6 +58,14 @@ void Connection::ignore(bool ignored) {
   if (socket_.isOpen()) onReady();
 }
 
+void Connection::pause(std::chrono::milliseconds time) {
+  if (std::exchange(readsLater_, true)) return;
+  loop_->after(time, [self = shared_from_this()] {
+    self->readsLater_ = false;
+    if (self->socket_.isOpen()) self->onReady();
+  });
+}
+
 sockaddr_in Connection::clientAddress() const {
   sockaddr_in address = {};
   socklen_t length = sizeof(address);
@@ -67,13 +78,15 @@ void Connection::watch() {
 }
 
 void Connection::onReady() {
-  while (!ignored_ && read()) {
+  int reads = 0;
+  while (!ignored_ && !readsLater_ && read()) {
+    if (++reads == kReadsInTurn) pause(std::chrono::milliseconds(0));
   }
   write();
 }
 
 bool Connection::read() {
-  std::array<char, 65536> buffer;
+  std::array<char, 16384> buffer;
   const ssize_t count = recv(socket_.get(), buffer.data(), buffer.size(), 0);
   if (count < 0 && errno == EAGAIN) return false;
   after(latency_, [this, received = std::string(buffer.data(), std::max<ssize_t>(count, 0))] {

@@ -35,6 +35,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void hold(bool held);
   /// While ignored, nothing is read.
   void ignore(bool ignored);
+  /// Nothing more is read for so long.
+  void pause(std::chrono::milliseconds time);
   /// Nothing that the client sends from now on arrives.
   void lose() { loseWayTo(socket_.get()); }
 
@@ -65,6 +67,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::function<void()> closed_;
   std::string unused_;
   std::string unsent_;
+  bool readsLater_ = false;
   bool writesSoon_ = false;
   bool held_ = false;
   bool ignored_ = false;

@@ -86,7 +86,8 @@ void EventLoop::runPosted() {
 }
 
 void EventLoop::runTimers() {
-  while (!timers_.empty() && timers_.begin()->first <= Clock::now()) {
+  const auto now = Clock::now();  // What they put off, for as short as it may be, lets others go first.
+  while (!timers_.empty() && timers_.begin()->first <= now) {
     const auto due = timers_.extract(timers_.begin());
     due.mapped()();
   }

@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+#include <vector>
+
 #include "tests/service/standinservice.h"
 #include "tests/service/tests/rawclient.h"
 
@@ -9,6 +12,7 @@ namespace wyltest {
 namespace {
 
 using namespace std::chrono_literals;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -153,6 +157,19 @@ TEST(StandInRoomTest, HandsOnWhatUsersSayInTheNameOfTheSpeaker) {
   alice.list();
   EXPECT_EQ(alice.heard(bob), "hello");
   EXPECT_EQ(alice.heard(carol), "bye");
+}
+
+TEST(StandInRoomTest, WhoNeverStopsTalkingKeepsNobodyElseWaiting) {
+  StandInService service;
+  User alice(service, "alice");
+  std::vector<std::jthread> floods;
+  for (const char* const name : {"mallory", "trudy", "eve"}) {
+    floods.emplace_back([&service, name](const std::stop_token& end) {
+      for (User user(service, name); !end.stop_requested();) user.say("hi");
+    });
+  }
+  for (int i = 0; i < 100'000; ++i) alice.receive();
+  EXPECT_THAT(User(service, "bob").others, Contains("alice"));
 }
 
 TEST(StandInRoomTest, TheOthersLearnWhoIsGoneAndWhy) {
