@@ -182,10 +182,18 @@ MediaServer::Invitation MediaServer::admit(int nodeId, int parityType, const std
 
 void MediaServer::dismiss(int nodeId) {
   loop_.run([&] {
+    std::set<uint32_t> ended;
+    if (const MediaClient* const client = find(nodeId)) {
+      for (const auto& [ssrc, stream] : client->streams) ended.insert(ssrc);
+    }
     clients_.erase(nodeId);
     std::erase_if(udpPaths_, [](const auto& entry) { return entry.second->client.expired(); });
-    for (const auto& [otherId, other] : clients_) {
-      for (auto& [ssrc, stream] : other->streams) stream.removeReceiver(nodeId);
+    for (const auto& entry : clients_) {
+      MediaClient& other = *entry.second;
+      for (auto& [ssrc, stream] : other.streams) stream.removeReceiver(nodeId);
+      std::erase_if(other.deliveries, [&](const auto& delivery) {
+        return ended.contains(delivery.first) && !senderOf(delivery.first, other);
+      });
     }
   });
 }
@@ -196,6 +204,7 @@ void MediaServer::forward(int fromNodeId, const std::vector<uint32_t>& ssrcs, in
     MediaClient* const sender = find(fromNodeId);
     MediaClient* const receiver = find(toNodeId);
     if (!sender || !receiver || ssrcs.empty()) return;
+    if (sender->streams.size() > Srtp::kMostStreams) return;  // Whoever comes with ever new ones has to connect anew.
     const uint32_t known = knownSsrc.value_or(ssrcs.front());
     stopForwarding(fromNodeId, known, toNodeId);
     receiver->deliveries[known].setSizes(ssrcs, known);
@@ -212,7 +221,9 @@ void MediaServer::stopForwarding(int fromNodeId, uint32_t knownSsrc, int toNodeI
     MediaClient* const sender = find(fromNodeId);
     MediaClient* const receiver = find(toNodeId);
     if (!sender || !receiver) return;
-    for (const uint32_t ssrc : receiver->deliveries[knownSsrc].sizes()) sender->streams[ssrc].removeReceiver(toNodeId);
+    const auto delivery = receiver->deliveries.find(knownSsrc);
+    if (delivery == receiver->deliveries.end()) return;
+    for (const uint32_t ssrc : delivery->second.sizes()) sender->streams[ssrc].removeReceiver(toNodeId);
   });
 }
 
@@ -358,9 +369,11 @@ void MediaServer::showStill(const RtpPacket& next, Delivery& delivery, const std
   delivery.still.restFor(times.back());
   delivery.beginStill(packets.front(), std::chrono::duration_cast<std::chrono::milliseconds>(times.back()));
   for (size_t i = 0; i < packets.size(); ++i) {
-    loop_.after(times[i], [packet = packets[i], &delivery, client] {
+    loop_.after(times[i], [packet = packets[i], ssrc = delivery.knownSsrc(), client] {
       const auto receiver = client.lock();
-      if (receiver && delivery.size() == 0) receiver->send(packet, delivery);
+      if (!receiver) return;
+      const auto same = receiver->deliveries.find(ssrc);
+      if (same != receiver->deliveries.end() && same->second.size() == 0) receiver->send(packet, same->second);
     });
   }
 }
@@ -368,7 +381,9 @@ void MediaServer::showStill(const RtpPacket& next, Delivery& delivery, const std
 void MediaServer::onRtcp(MediaClient& client, std::string_view packet) {
   const RtcpNews news = readRtcp(packet);
   for (const auto& [ssrc, report] : news.senderReports) {
-    MediaStream& stream = client.streams[ssrc];
+    const auto found = client.streams.find(ssrc);
+    if (found == client.streams.end()) continue;
+    MediaStream& stream = found->second;
     stream.reception.onSenderReport(report);
     for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
       MediaClient& receiver = *find(nodeId);

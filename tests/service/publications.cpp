@@ -1,6 +1,7 @@
 #include "tests/service/publications.h"
 
 #include <algorithm>
+#include <limits>
 #include <map>
 #include <set>
 #include <sstream>
@@ -85,11 +86,25 @@ const Publications::Info* Publications::find(const Info& sameDevice) const {
 
 bool Publications::isTaken(const Info& info) const {
   const std::set<uint32_t> wanted = allSsrcsOf(info);
-  return std::any_of(all_.begin(), all_.end(), [&](const Info& other) {
-    const std::set<uint32_t> ssrcs = allSsrcsOf(other);
-    return other.owner_id() != info.owner_id() &&
-           std::any_of(ssrcs.begin(), ssrcs.end(), [&](uint32_t ssrc) { return wanted.contains(ssrc); });
+  return std::any_of(wanted.begin(), wanted.end(), [&](uint32_t ssrc) {
+    const auto isOther = [&](const auto& taken) { return taken.second != info.owner_id(); };
+    const auto begin = taken_.lower_bound({ssrc, std::numeric_limits<int>::min()});
+    return std::any_of(begin, taken_.upper_bound({ssrc, std::numeric_limits<int>::max()}), isOther);
   });
+}
+
+bool Publications::isTooMuch(const Info& info) const {
+  constexpr int kMost = 64;  // Of one participant.
+  constexpr size_t kMostSsrcs = 32;
+  const auto isAnother = [&](const Info& other) {
+    return other.owner_id() == info.owner_id() && other.resource_id() != info.resource_id();
+  };
+  return std::count_if(all_.begin(), all_.end(), isAnother) >= kMost || allSsrcsOf(info).size() > kMostSsrcs;
+}
+
+void Publications::add(const Info& info) {
+  all_.push_back(info);
+  for (const uint32_t ssrc : allSsrcsOf(info)) taken_.emplace(ssrc, info.owner_id());
 }
 
 std::optional<Publications::Info> Publications::remove(const Info& sameDevice) {
@@ -97,6 +112,7 @@ std::optional<Publications::Info> Publications::remove(const Info& sameDevice) {
   if (!found) return std::nullopt;
   const Info removed = *found;
   all_.erase(all_.begin() + (found - all_.data()));
+  for (const uint32_t ssrc : allSsrcsOf(removed)) taken_.erase(taken_.find({ssrc, removed.owner_id()}));
   wishes_.erase(deviceOf(removed));
   std::erase_if(watched_, [&](const auto& entry) {
     const auto& [viewer, device] = entry.first;
@@ -118,6 +134,7 @@ std::vector<Publications::Info> Publications::removeUser(int nodeId) {
 
 void Publications::clear() {
   all_.clear();
+  taken_.clear();
   watched_.clear();
   wishes_.clear();
 }

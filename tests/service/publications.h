@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -28,8 +29,10 @@ class Publications {
 
   /// Whether somebody else has a stream with the same SSRC: viewers could not tell them apart.
   bool isTaken(const Info& info) const;
+  /// Whether it is more than clients take, or than anybody needs.
+  bool isTooMuch(const Info& info) const;
   /// Of a device that is not published.
-  void add(const Info& info) { all_.push_back(info); }
+  void add(const Info& info);
   /// Returns what it was, with its streams, if it was published.
   std::optional<Info> remove(const Info& sameDevice);
   /// All that this user published. Also ends what the user watches.
@@ -63,6 +66,7 @@ class Publications {
 
   MediaServer& media_;
   std::vector<Info> all_;
+  std::multiset<std::pair<uint32_t, int>> taken_;      // SSRCs, with the owners' node ids.
   std::map<std::pair<int, Device>, Watched> watched_;  // By viewer and device.
   std::map<Device, int> wishes_;                       // That counted last, if any did.
 };

@@ -410,7 +410,8 @@ void Room::onPublish(const User& sender, const room_pdu::Packet& pdu) {
   const room_pdu::RoomResourceInfo& info = request.info();
   const bool isOwn = info.owner_id() == sender.info.node_id();
   const bool isBelieved = isOwn && (settings_.isGullible || !publications_.isTaken(info));
-  const int result = mediaRefusal_ ? mediaRefusal_ : isBelieved ? 0 : kInvalidRequest;
+  const bool isRefused = !isBelieved || publications_.isTooMuch(info);
+  const int result = mediaRefusal_ ? mediaRefusal_ : isRefused ? kInvalidRequest : 0;
 
   room_pdu::PubRoomResourceMsgRep reply;
   reply.set_id(request.id());

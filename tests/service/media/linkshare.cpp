@@ -60,7 +60,7 @@ LinkUse useLink(const Receipts& receipts, webrtc::DataRate sound, const std::vec
     const auto& [rates, sizesNow, least] = pictures[i];
     if (mayFitSoon) sizes[i] = std::min(sizes[i], sizesNow);
     if (sizes[i] == 0) continue;
-    if (least) ++followers;
+    if (least && !rates.front().IsZero()) ++followers;  // What does not flow needs nothing.
     if (!least) taken += rates[sizes[i] - 1];
   }
   const webrtc::DataRate forPictures = receipts.rateOfMedia() * kForPictures;

@@ -127,6 +127,23 @@ TEST(StandInPublicationsTest, NobodyTakesTheStreamsOfAnother) {
   EXPECT_EQ(mallory.publish(camera), 400);
 }
 
+TEST(StandInPublicationsTest, NobodyPublishesMoreThanOthersTake) {
+  constexpr uint32_t kMost = 64;
+  StandInService service;
+  Person mallory(service, "mallory");
+  for (uint32_t i = 0; i <= kMost; ++i) {
+    room_pdu::RoomResourceInfo camera = cameraOf(mallory, cricket::StreamParams::CreateLegacy(10 + 2 * i));
+    camera.set_resource_id(std::to_string(i));
+    EXPECT_EQ(mallory.publish(camera), i < kMost ? 0 : 400);
+    if (i < kMost) mallory.receive();
+  }
+  cricket::StreamParams sizes;
+  for (uint32_t ssrc = 1000; ssrc < 1100; ++ssrc) sizes.ssrcs.push_back(ssrc);
+  room_pdu::RoomResourceInfo again = cameraOf(mallory, sizes);
+  again.set_resource_id("0");
+  EXPECT_EQ(mallory.publish(again), 400);
+}
+
 TEST(StandInPublicationsTest, APictureInASingleSizeIsAsLargeAsSomebodyWantsIt) {
   constexpr int kLow = 2, kHigh = 4;
   StandInService service;
