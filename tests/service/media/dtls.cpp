@@ -51,8 +51,9 @@ bool Dtls::receive(std::string_view packet) {
   const int repeated = BIO_pending(outgoing);
   BIO_write(SSL_get_rbio(tls_.get()), packet.data(), packet.size());
   std::array<char, kLongestPacket> unused;
-  const int count = SSL_read(tls_.get(), unused.data(), unused.size());
-  const bool isOpen = count > 0 || SSL_get_error(tls_.get(), count) == SSL_ERROR_WANT_READ;
+  int count = 1;  // One packet may bring a lot of what nobody asked for.
+  while (count > 0) count = SSL_read(tls_.get(), unused.data(), unused.size());
+  const bool isOpen = SSL_get_error(tls_.get(), count) == SSL_ERROR_WANT_READ;
   // The answer has come meanwhile. Clients do not read what follows a repeat in the same packet.
   if (BIO_pending(outgoing) > repeated) BIO_read(outgoing, unused.data(), std::min(repeated, kLongestPacket));
   return isOpen;

@@ -288,6 +288,25 @@ TEST_F(RepairsTest, WhoFloodsTheServerFloodsNobodyElse) {
   EXPECT_LT(anna.reports.all(isRequest).size(), kMany / 2u);
 }
 
+TEST_F(RepairsTest, WhoReportsOnThousandsOfPacketsAtOnceKeepsNobodyWaiting) {
+  constexpr int kMany = 2000;
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kStream}, kBob);
+  for (uint16_t number = 1; number <= kMany; ++number) {
+    anna.send(packet(number).bytes());
+    if (number % 50 == 0) bob.next(kStream, number);
+  }
+  const std::string allLost = numberBytes(kStream, 4) + numberBytes(1, 2) + numberBytes(kMany, 2) + numberBytes(1, 4);
+  std::string reports;
+  while (reports.size() < 1200) {
+    reports += rtcpPacket(RtcpType::kTransportFeedback, kArrivals, allLost + numberBytes(kMany, 2));
+  }
+  for (int i = 0; i < 100; ++i) bob.send(reports);
+  const auto start = std::chrono::steady_clock::now();
+  serverLoop_.run([] {});
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
+}
+
 TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {
   Person anna(*this, kAnna), bob(*this, kBob);
   server_.forward(kAnna, {kStream, kStream + 10}, kBob);
