@@ -264,6 +264,19 @@ TEST_F(RoomMediaTest, NobodyLeavesTheRoomWhileMediaAreCutForSomeSeconds) {
   EXPECT_EQ(service_.room().received(room_pdu::INVITE_ROOM_REQ1).size(), 2);
 }
 
+TEST_F(RoomMediaTest, MediaComeBackWhenTheLoginHasEndedMeanwhile) {
+  MediaUser anna("anna"), ben("ben");
+  Screen screen;
+  showCamera(anna, ben, screen);
+
+  service_.forgetLogins();
+  for (const int nodeId : service_.media().connected()) service_.media().dismiss(nodeId);
+  ben.hearsAsParticipant("onConnectionStatus 4");
+  skipSeconds(10);
+  ben.hearsAsParticipant("onConnectionStatus 5");
+  screen.showsPicture();
+}
+
 TEST_F(RoomMediaTest, NobodyHasLeftWhenTheServerRefusesNewKeys) {
   wyltest::Participant cleo("lobby", "cleo");
   MediaUser anna("anna"), ben("ben");

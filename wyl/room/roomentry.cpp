@@ -92,6 +92,7 @@ bool RoomEntry::returnFromOwnTwin() {
 
 bool RoomEntry::renewInvitation(int64_t ms) {
   if (!isWelcome_ || !isConnected() || session_->GetLastReceiveTime() <= ms) return false;
+  token_ = host_.restClient().getToken();
   owner_.onEntering();
   return session_->Send(invitation(), SignalSession::IfLost::forget) == WYL_Success;
 }
@@ -327,7 +328,7 @@ void RoomEntry::HandleInviteResponse(const room_pdu::InviteRoomRep1& reply, uint
   expectAnswer(false);
   const bool isAccepted = reply.has_result() && reply.result() == WYL_Success;
   // Who asks again after a lost connection may be let in twice, and only the last keys count.
-  if (isInside() && (!isAccepted || reply.ice_ufrag() == iceUfrag_)) return;
+  if (isInside() && (!isAccepted || reply.ice_ufrag() == iceUfrag_)) return onNoNewKeys(reply.result());
   if (!isAccepted) {
     WYL_LOG_OF(this, ERROR) << "Join failed, result =" << reply.result()
                             << ",errMsg=" << singleLine(reply.description());
@@ -340,6 +341,12 @@ void RoomEntry::HandleInviteResponse(const room_pdu::InviteRoomRep1& reply, uint
   const bool isReturn = std::exchange(stage_, Stage::inside) != Stage::entering;
   if (std::exchange(lostAt_, 0) != 0) owner_.onConnection(ConnectionStatus::connected);
   owner_.onEntered(reply, isReturn);
+}
+
+/// The login may have ended during a long stay: then the server wants the token of a new one.
+void RoomEntry::onNoNewKeys(int result) {
+  if (result != WYL_Error_Unauthorized || !host_.restClient().renewToken(token_)) return;
+  tasks_.postDelayed(kNextAttempt, rtc::Thread::Current(), returning::kBetweenJoins, [this] { renewInvitation(0); });
 }
 
 void RoomEntry::fail(int result) {
