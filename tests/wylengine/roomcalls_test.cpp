@@ -6,6 +6,7 @@
 #include "tests/service/standinservice.h"
 #include "tests/support/arrivals.h"
 #include "tests/support/loggedlines.h"
+#include "tests/support/patience.h"
 #include "wyl/iwylengine.h"
 #include "wyl/resultcode.h"
 
@@ -143,6 +144,20 @@ TEST_F(RoomCallsTest, WhatCannotBeReadIsATimeOut) {
     listener_.hears("users " + numbered([&](auto& call) { return engine().getUsersCount(call, "r"); }) + " " +
                     c.answer);
   }
+}
+
+TEST_F(RoomCallsTest, TheNextOneIsAnsweredWhenTheServiceHasForgottenTheLogin) {
+  uint32_t callId = 0;
+  const auto ask = [&] {
+    std::promise<int> answer;
+    const auto tell = [&](uint32_t, int result, const RoomInfo&) { answer.set_value(result); };
+    EXPECT_EQ(engine().getRoomByRoomId(++callId, "r", tell), WYL_Success);
+    return answer.get_future().get();
+  };
+  const int usual = ask();
+  service_.forgetLogins();
+  EXPECT_EQ(ask(), WYL_Error_Unauthorized);
+  EXPECT_TRUE(wyltest::comesTrue([&] { return ask() == usual; }));
 }
 
 TEST_F(RoomCallsTest, RefusesWhatCannotBeAsked) {

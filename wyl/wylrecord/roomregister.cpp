@@ -48,9 +48,10 @@ void RoomRegister::ask(const std::string& path, const RestFulClient::Parameters&
                        Value (*read)(const Json::Value& reply), Tell<Value> tell) {
   const auto value = std::make_shared<Value>();
   const auto call = calls_.emplace(calls_.end());
-  const auto finish = [this, call, value, tell = std::move(tell)](int result) {
+  const auto finish = [this, call, value, token = client_.getToken(), tell = std::move(tell)](int result) {
     const RestFulClient::Call finished = std::move(*call);
     calls_.erase(call);
+    if (result == WYL_Error_Unauthorized) client_.renewToken(token);  // For the next call.
     tell(result, result == WYL_Success ? *value : Value());
   };
   *call = client_.call(
