@@ -33,7 +33,8 @@ std::vector<RtpPacket> MediaStream::add(const RtpPacket& packet) {
   std::vector<RtpPacket> fresh = {packet};
   if (decoder_ && Clock::now() - lastParity_ > kEndOfParity) decoder_.reset();
   if (!decoder_) return fresh;
-  for (RtpPacket& rebuilt : keepAll(decoder_->AddMediaPacket(packet.lasting()))) fresh.push_back(std::move(rebuilt));
+  for (RtpPacket& rebuilt : keepAll(decoder_->AddMediaPacket(packet.lasting()), packet.ssrc()))
+    fresh.push_back(std::move(rebuilt));
   return fresh;
 }
 
@@ -48,7 +49,8 @@ std::vector<RtpPacket> MediaStream::addParity(const RtpPacket& parity) {
   }
   const std::string_view payload = parity.payload();
   return keepAll(
-      decoder_->AddFecPacket({reinterpret_cast<const uint8_t*>(payload.data()), payload.size()}, parity.time()));
+      decoder_->AddFecPacket({reinterpret_cast<const uint8_t*>(payload.data()), payload.size()}, parity.time()),
+      parity.ssrc() - 1);
 }
 
 const RtpPacket* MediaStream::find(uint16_t number) const {
@@ -102,11 +104,13 @@ void MediaStream::keep(const RtpPacket& packet) {
   if (!packet.isSound()) missing_.onPacket(packet.number(), Clock::now());  // Sound that comes late is of no use.
 }
 
-std::vector<RtpPacket> MediaStream::keepAll(const rtcfec::RsfecDecoder::Packets& rebuilt) {
+/// Parity gives whatever its sender likes: a packet of another stream, say, or sound, which nobody protects by it, and
+/// which would pass the limit for what comes by itself.
+std::vector<RtpPacket> MediaStream::keepAll(const rtcfec::RsfecDecoder::Packets& rebuilt, uint32_t ssrc) {
   std::vector<RtpPacket> packets;
   for (const std::vector<uint8_t>& bytes : rebuilt) {
     RtpPacket packet(std::string(bytes.begin(), bytes.end()));
-    if (!packet.isWhole()) continue;  // Who sends such parity?
+    if (!packet.isWhole() || packet.ssrc() != ssrc || packet.isSound()) continue;
     keep(packet);
     packets.push_back(std::move(packet));
   }

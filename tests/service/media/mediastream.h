@@ -57,7 +57,7 @@ class MediaStream {
   using Clock = std::chrono::steady_clock;
 
   void keep(const RtpPacket& packet);
-  std::vector<RtpPacket> keepAll(const rtcfec::RsfecDecoder::Packets& rebuilt);
+  std::vector<RtpPacket> keepAll(const rtcfec::RsfecDecoder::Packets& rebuilt, uint32_t ssrc);
 
   std::map<int, uint32_t> receivers_;
   webrtc::RateStatistics rate_{/*max_window_size_ms=*/5000, webrtc::RateStatistics::kBpsScale};

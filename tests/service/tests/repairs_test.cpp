@@ -115,6 +115,26 @@ TEST_F(RepairsTest, WhatIsLostOnTheWayUpIsRebuiltFromTheSendersParity) {
   EXPECT_THAT(server_.sentBy(kAnna)[kStream + 1].packets, Gt(0u));
 }
 
+TEST_F(RepairsTest, NobodySendsByParityWhatHeMayNotSendOtherwise) {
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kStream}, kBob);
+  const auto rebuilt = [&](int type, uint32_t ssrc, uint16_t number) {
+    const RtpPacket packet({.type = type, .number = number, .time = 3000, .ssrc = ssrc}, "content");
+    rtcfec::FecHeader group;
+    group.fCount = group.shardIndex = 1;
+    group.groupId = number;
+    group.media = {{.number = number, .length = static_cast<uint16_t>(packet.bytes().size())}};
+    const std::vector<uint8_t> payload = group.PayloadWith({packet.bytes().begin(), packet.bytes().end()});
+    const RtpPacket::Header header = {.type = kParity, .number = number, .time = number, .ssrc = kStream + 1};
+    anna.send(RtpPacket(header, {reinterpret_cast<const char*>(payload.data()), payload.size()}).bytes());
+  };
+  rebuilt(kSound, kStream, 1);
+  rebuilt(kPicture, kStream + 100, 2);
+  rebuilt(kPicture, kStream, 3);
+  bob.next(kStream, 3);
+  EXPECT_EQ(server_.sentTo(kBob)[kStream].packets, 1u);
+}
+
 TEST_F(RepairsTest, WhatCannotBeRebuiltIsAskedFromTheSender) {
   Person anna(*this, kAnna), bob(*this, kBob);
   server_.forward(kAnna, {kStream}, kBob);
