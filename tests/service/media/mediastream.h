@@ -50,7 +50,7 @@ class MediaStream {
   void removeReceiver(int nodeId);
 
   Reception reception;
-  bool isSound = false;
+  bool isSound = false;         ///< As its first packet.
   bool showsKeyFrames = false;  ///< Those of some codecs are not known here.
 
  private:

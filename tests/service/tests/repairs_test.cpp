@@ -115,9 +115,9 @@ TEST_F(RepairsTest, WhatIsLostOnTheWayUpIsRebuiltFromTheSendersParity) {
   EXPECT_THAT(server_.sentBy(kAnna)[kStream + 1].packets, Gt(0u));
 }
 
-TEST_F(RepairsTest, NobodySendsByParityWhatHeMayNotSendOtherwise) {
+TEST_F(RepairsTest, NobodySendsInDisguiseWhatHeMayNotSendOtherwise) {
   Person anna(*this, kAnna), bob(*this, kBob);
-  server_.forward(kAnna, {kStream}, kBob);
+  for (const uint32_t ssrc : {kStream, kStream + 10}) server_.forward(kAnna, {ssrc}, kBob);
   const auto rebuilt = [&](int type, uint32_t ssrc, uint16_t number) {
     const RtpPacket packet({.type = type, .number = number, .time = 3000, .ssrc = ssrc}, "content");
     rtcfec::FecHeader group;
@@ -128,11 +128,14 @@ TEST_F(RepairsTest, NobodySendsByParityWhatHeMayNotSendOtherwise) {
     const RtpPacket::Header header = {.type = kParity, .number = number, .time = number, .ssrc = kStream + 1};
     anna.send(RtpPacket(header, {reinterpret_cast<const char*>(payload.data()), payload.size()}).bytes());
   };
+  anna.send(RtpPacket({.type = kSound, .number = 0, .time = 0, .ssrc = kStream + 10}, "voice").bytes());
+  anna.send(RtpPacket({.type = kPicture, .number = 1, .time = 0, .ssrc = kStream + 10}, "picture").bytes());
   rebuilt(kSound, kStream, 1);
   rebuilt(kPicture, kStream + 100, 2);
   rebuilt(kPicture, kStream, 3);
   bob.next(kStream, 3);
   EXPECT_EQ(server_.sentTo(kBob)[kStream].packets, 1u);
+  EXPECT_EQ(server_.sentTo(kBob)[kStream + 10].packets, 1u) << "of what began as a voice";
 }
 
 TEST_F(RepairsTest, WhatCannotBeRebuiltIsAskedFromTheSender) {
