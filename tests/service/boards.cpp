@@ -8,6 +8,14 @@ namespace {
 constexpr uint32_t kAdd = 1;
 constexpr uint32_t kRemove = 2;
 
+/// Of what one participant says. What ends something may be as much again, so that nobody sees what is gone.
+constexpr size_t kMost = 64 << 20;
+
+size_t sizeOf(const room_pdu::Packet& pdu) {
+  constexpr size_t kPacket = 100;  // Beside its body, about.
+  return kPacket + pdu.body().size();
+}
+
 std::string boardOf(const room_pdu::Packet& pdu) {
   return pdu.type() == room_pdu::UPDATE_BOARD_MSG ? bodyOf<room_pdu::UpdateBoardMsg>(pdu).boardid()
                                                   : bodyOf<room_pdu::UpdateAnnotationMsg>(pdu).objectid();
@@ -33,37 +41,56 @@ void Boards::add(const room_pdu::Packet& pdu, const std::string& sender) {
   const auto message = bodyOf<room_pdu::UpdateBoardMsg>(pdu);
   if (message.operuserid() != sender || owners_.try_emplace(message.boardid(), sender).first->second != sender) return;
   if (message.opertype() == kRemove) forget(message.boardid());
-  story_.push_back(pdu);
+  if (hasRoomFor(pdu, /*isEnd=*/message.opertype() == kRemove)) keep(pdu);
 }
 
 void Boards::addDrawn(const room_pdu::Packet& pdu) {
   const auto message = bodyOf<room_pdu::UpdateAnnotationMsg>(pdu);
   const std::string drawer = drawerOf(message);
+  const bool isClear = message.annotationtype() == room_pdu::annotation_tool_clear;
+  if (!hasRoomFor(pdu, isClear)) return;
   Drawing& drawing = drawings_[{message.objectid(), drawer}];
-  if (message.annotationtype() == room_pdu::annotation_tool_clear) {
-    if (drawing.cleared.number != 0) story_.erase(drawing.cleared.place);
+  if (isClear) {
+    if (drawing.cleared.number != 0) drop(drawing.cleared.place);
     return tell(pdu, drawing.cleared);
   }
   if (message.opertype() != kAdd) {
-    story_.push_back(pdu);
+    keep(pdu);
     return;
   }
   Told& told = drawing.objects[message.annotationid()];
   const bool isKnown = told.number != 0;
   if (isKnown && drawer != message.operuserid()) return;  // Nobody believes it any more.
-  if (isKnown && told.number < drawing.cleared.number) story_.erase(told.place);
+  if (isKnown && told.number < drawing.cleared.number) drop(told.place);
   tell(pdu, told);
 }
 
-void Boards::tell(const room_pdu::Packet& pdu, Told& told) { told = {story_.insert(story_.end(), pdu), ++lastNumber_}; }
+void Boards::tell(const room_pdu::Packet& pdu, Told& told) { told = {keep(pdu), ++lastNumber_}; }
+
+bool Boards::hasRoomFor(const room_pdu::Packet& pdu, bool isEnd) {
+  return kept_[pdu.src()] + sizeOf(pdu) <= (isEnd ? 2 * kMost : kMost);
+}
+
+Boards::Story::iterator Boards::keep(const room_pdu::Packet& pdu) {
+  kept_[pdu.src()] += sizeOf(pdu);
+  return story_.insert(story_.end(), pdu);
+}
+
+Boards::Story::iterator Boards::drop(Story::iterator place) {
+  kept_[place->src()] -= sizeOf(*place);
+  return story_.erase(place);
+}
 
 void Boards::forget(const std::string& boardId) {
-  story_.remove_if([&](const room_pdu::Packet& pdu) { return boardOf(pdu) == boardId; });
+  for (auto place = story_.begin(); place != story_.end();) {
+    boardOf(*place) == boardId ? place = drop(place) : ++place;
+  }
   std::erase_if(drawings_, [&](const auto& entry) { return entry.first.first == boardId; });
 }
 
 void Boards::clear() {
   story_.clear();
+  kept_.clear();
   owners_.clear();
   drawings_.clear();
 }

@@ -17,7 +17,7 @@ namespace wyltest {
 /// the place of what a clear has made void.
 class Boards {
  public:
-  /// What somebody says in the name of others, or about their boards, is not kept.
+  /// What somebody says in the name of others, or about their boards, is not kept, nor more than clients take of one.
   void add(const room_pdu::Packet& pdu, const std::string& sender);
 
   /// In the order in which it was said. Of a removed board only that it was removed: somebody may come back who knows
@@ -27,8 +27,9 @@ class Boards {
   void clear();
 
  private:
+  using Story = std::list<room_pdu::Packet>;
   struct Told {
-    std::list<room_pdu::Packet>::iterator place;
+    Story::iterator place;
     uint64_t number = 0;  // Grows from one to the next.
   };
   /// What one user has drawn on one board.
@@ -40,8 +41,12 @@ class Boards {
   void forget(const std::string& boardId);
   void addDrawn(const room_pdu::Packet& pdu);
   void tell(const room_pdu::Packet& pdu, Told& told);
+  bool hasRoomFor(const room_pdu::Packet& pdu, bool isEnd);
+  Story::iterator keep(const room_pdu::Packet& pdu);
+  Story::iterator drop(Story::iterator place);
 
-  std::list<room_pdu::Packet> story_;
+  Story story_;
+  std::map<int32_t, size_t> kept_;                                   // Bytes of it, by who has said them.
   std::map<std::string, std::string> owners_;                        // Of boards.
   std::map<std::pair<std::string, std::string>, Drawing> drawings_;  // By board and user.
   uint64_t lastNumber_ = 0;

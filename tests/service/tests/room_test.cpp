@@ -5,6 +5,7 @@
 #include <thread>
 #include <vector>
 
+#include "tests/service/boards.h"
 #include "tests/service/standinservice.h"
 #include "tests/service/tests/rawclient.h"
 
@@ -231,6 +232,24 @@ TEST(StandInRoomTest, TellsLateParticipantsWhatIsDrawnOnWhichBoards) {
   EXPECT_EQ(carol.receive<room_pdu::UpdateBoardMsg>(room_pdu::UPDATE_BOARD_MSG).boardid(), "notes");
   EXPECT_EQ(carol.receive<room_pdu::UpdateAnnotationMsg>(room_pdu::UPDATE_ANNOTATION_MSG).objectid(), "notes");
   EXPECT_EQ(carol.receive<room_pdu::UpdateBoardMsg>(room_pdu::UPDATE_BOARD_MSG).opertype(), 2u);
+}
+
+TEST(StandInRoomTest, NobodyDrawsSoMuchThatLateParticipantsHaveToWait) {
+  constexpr size_t kStroke = 60'000, kMost = 64 << 20;
+  Boards boards;
+  room_pdu::UpdateAnnotationMsg message;
+  message.set_operuserid("mallory");
+  message.set_objectid("plan");
+  message.set_opertype(1);
+  const auto draw = [&](int number, int src) {
+    message.set_annotationid(std::string(kStroke, 'x') + std::to_string(number));
+    boards.add(makePdu(room_pdu::UPDATE_ANNOTATION_MSG, message, src), "mallory");
+  };
+  for (int i = 0; i < 2000; ++i) draw(i, /*src=*/1);
+  EXPECT_LT(boards.story().size(), kMost / kStroke + 1);
+  const size_t before = boards.story().size();
+  draw(2000, /*src=*/2);
+  EXPECT_EQ(boards.story().size(), before + 1) << "others are free to draw";
 }
 
 TEST(StandInRoomTest, AUserWhoJoinsAgainTakesTheFormerOnesPlace) {
