@@ -21,7 +21,8 @@ class WYL_API IModule {
   virtual bool isSelfUser(const std::string& userId) = 0;
   virtual bool isSelfDevice(const std::string& deviceId) = 0;
 
-  /// Whose camera, microphone or screen it is; empty for an unknown one.
+  /// Whose camera, microphone or screen it is; empty for an unknown one. Remember it when a device comes: who
+  /// hears of its end may ask too late.
   virtual std::string getOwnerId(const std::string& deviceId) = 0;
   virtual std::string getOwnerName(const std::string& deviceId) = 0;
 

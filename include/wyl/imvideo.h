@@ -136,6 +136,7 @@ class WYL_API IMVideo : public IModule {
   /// Limits in bits a second, which end with the publication. They may be set before. The lower one is for the media
   /// server: over a thin link, less is sent all the same.
   virtual int setVideoBitrate(const std::string& deviceId, int minBitrateBps, int maxBitrateBps) = 0;
+  /// Gives a camera that is sent another size at once, whatever viewers have asked for before.
   virtual int updateCaptureCapability(const std::string& deviceId, const CameraCapability& capability) = 0;
   /// Empty when it does not capture.
   virtual CameraCapability getRealCaptureCapability(const std::string& deviceId) = 0;

@@ -131,6 +131,9 @@ class WYL_API IRoom {
   //   room->enableStats(true);  // Before or after the join.
   //   ...
   //   if (room->getMediaStats(camera.id).lostpercent > 10) showBadNetwork();
+  //
+  // Where a link is narrow, little gets lost: pictures get smaller by themselves, as their `frame_width` shows, and
+  // larger again later. Who asks for small ones then has to end that, too.
 
   /// Begins and ends to measure, through all stays in the room. Without it, the records are empty.
   virtual int enableStats(bool enable) = 0;

@@ -14,8 +14,9 @@ class WYL_API IVideoView {
  public:
   static IVideoView* instance();
 
-  /// Fills `parent` with a view and follows its size. `parent` is the X window of a widget, as a pointer: with Qt,
-  /// `reinterpret_cast<void*>(widget->winId())`. Null when there is no display, or no such window.
+  /// Fills `parent` with a view and follows its size: what the video leaves of it is blue. `parent` is the X window of
+  /// a widget, as a pointer: with Qt, `reinterpret_cast<void*>(widget->winId())`. Null when there is no display, or no
+  /// such window.
   ///
   /// The render is the caller's. Its view lives as long: delete it on the main thread before the window goes.
   ///

@@ -68,7 +68,8 @@ class WYL_API IWYLEngine {
   /// the token is good shows at the first call that needs it, such as a join (`WYL_Error_Unauthorized`).
   virtual int init(IListener* listener, const std::string& serverUrl, const std::string& token) = 0;
 
-  /// For partners whose service needs no login. There is no `onInitResult`, and `isWorking` stays false.
+  /// For partners whose service needs no login. There is no `onInitResult`, and `isWorking` stays false: there are no
+  /// rooms. `WYL_Error_Auth_Failed` for all but the one partner that the kit is built for.
   virtual int initWithOEM(IListener* listener, const std::string& serverUrl, const std::string& partnerName) = 0;
 
   /// Ends everything that runs; the engine can be initialised again, also from within a callback. Rooms are left and

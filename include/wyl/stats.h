@@ -40,7 +40,7 @@ class WYL_API RoomStats : public NetworkStats {
 
   // Estimates, in bits a second; 0 while the connection is lost.
   int32_t available_receive_bandwidth = 0;  ///< 0 when the media server estimates it itself.
-  int32_t available_send_bandwidth = 0;
+  int32_t available_send_bandwidth = 0;     ///< Not tried out beyond what the own pictures can use.
   std::string local_address;
   std::string remote_address;
   std::string transport_type;  ///< "udp" or "tcp".

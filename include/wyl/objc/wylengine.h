@@ -76,7 +76,7 @@ WYL_API
 /// Takes a token that the application has got from the service itself. `onInitResult:` follows, always with 0: whether
 /// the token is good shows at the first join (`WYL_Error_Unauthorized`).
 - (NSInteger)initWithServerUrl:(NSString*)url token:(NSString*)token delegate:(id<WYLEngineDelegate>)delegate;
-/// For partners whose service needs no login. There is no `onInitResult:`.
+/// For partners whose service needs no login. There is no `onInitResult:`, and there are no rooms.
 - (NSInteger)initWithServerUrl:(NSString*)url OEM:(NSString*)partnerName delegate:(id<WYLEngineDelegate>)delegate;
 
 /// Whether the application is logged in.

@@ -34,7 +34,8 @@ WYL_API
 
 - (BOOL)isSelfUser:(NSString*)userId;
 - (BOOL)isSelfDevice:(NSString*)deviceId;
-/// Whose camera, microphone or screen it is; empty for an unknown one.
+/// Whose camera, microphone or screen it is; empty for an unknown one. Remember it when a device comes: who
+/// hears of its end may ask too late.
 - (NSString*)getOwnerId:(NSString*)deviceId;
 - (NSString*)getOwnerName:(NSString*)deviceId;
 @end
