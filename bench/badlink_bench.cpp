@@ -11,6 +11,7 @@
 #include <exception>
 
 #include "bench/measures.h"
+#include "bench/waits.h"
 
 namespace {
 

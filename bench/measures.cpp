@@ -5,63 +5,17 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <map>
-#include <memory>
 #include <stdexcept>
 #include <thread>
 
-#include "api/audio_codecs/audio_decoder_factory_template.h"
-#include "api/audio_codecs/audio_encoder_factory_template.h"
-#include "api/audio_codecs/opus/audio_decoder_opus.h"
-#include "api/audio_codecs/opus/audio_encoder_opus.h"
-#include "api/create_peerconnection_factory.h"
-#include "api/video_codecs/builtin_video_decoder_factory.h"
-#include "api/video_codecs/builtin_video_encoder_factory.h"
 #include "bench/clientcall.h"
-#include "bench/ownnetwork.h"
-#include "bench/roomcall.h"
-#include "wyl/mediaext/peerfactorybuilder.h"
 
 namespace wylbench {
 namespace {
 
 using namespace std::chrono_literals;
 using std::this_thread::sleep_for;
-
-/// Until both ends know their links.
-constexpr auto kSettle = 15s;
-
-/// Nobody waits longer for a picture.
-constexpr auto kPatience = 10s;
-
-constexpr char kThisMachine[] = "127.0.0.1";
-
-ClientCall::Engine bareEngine(rtcimp::ThreadManager& threads, const ClientCall::Sound& sound) {
-  return webrtc::CreatePeerConnectionFactory(
-      threads.getNetworkThread(), threads.getWorkerThread(), threads.getSignalingThread(), sound,
-      webrtc::CreateAudioEncoderFactory<webrtc::AudioEncoderOpus>(),
-      webrtc::CreateAudioDecoderFactory<webrtc::AudioDecoderOpus>(), webrtc::CreateBuiltinVideoEncoderFactory(),
-      webrtc::CreateBuiltinVideoDecoderFactory(), nullptr, nullptr);
-}
-
-ClientCall::Engine kitsEngine(rtcimp::ThreadManager& threads, const ClientCall::Sound& sound) {
-  return rtcimp::BuildPeerFactory(threads, sound);
-}
-
-std::unique_ptr<Call> callOfAnna(Side side, const wyltest::LinkQuality& link, const std::string& host = kThisMachine,
-                                 bool hasSizes = false, bool quickJoins = true) {
-  if (side == Side::kit) return std::make_unique<RoomCall>(link, host, hasSizes, quickJoins);
-  return std::make_unique<ClientCall>(bareEngine, link, hasSizes ? 3 : 1, host);
-}
-
-std::unique_ptr<Call> callOfBoth(Side side, const Links& links = {}, const std::string& host = kThisMachine) {
-  auto call = callOfAnna(side, links.annas, host);
-  call->media().changeLinks(call->anna(), links.annas);  // Whichever way she comes from now on.
-  call->media().setLinks(links.bens);
-  call->comeBen();
-  return call;
-}
 
 /// What goes over a link, in bytes: a stream, and what repairs it.
 struct Traffic {
@@ -98,48 +52,6 @@ class Watch {
   const Clock::time_point begin_ = Clock::now();
   const Traffic up_ = up(), down_ = down();
 };
-
-/// Of all rounds of something.
-class Times {
- public:
-  void add(Clock::duration time) { times_.push_back(std::chrono::duration<double, std::milli>(time).count()); }
-  void addTo(std::vector<Value>& values, const std::string& what) {
-    std::sort(times_.begin(), times_.end());
-    values.push_back({what + ", median, ms", times_[times_.size() / 2]});
-    // Of twenty, one may take longer.
-    values.push_back({what + ", 95 %, ms", times_[(times_.size() * 95 - 1) / 100]});
-  }
-
- private:
-  std::vector<double> times_;
-};
-
-/// `interrupt` returns as soon as the media could flow again.
-Measure comeBack(int rounds, const std::function<void(Call&)>& interrupt, const std::string& host = kThisMachine) {
-  return [=](Side side) {
-    std::unique_ptr<Call> call;
-    Times pictures, sound;
-    for (int round = 0; round < rounds; ++round) {
-      if (!call) call = callOfBoth(side, /*links=*/{}, host);
-      sleep_for(3s);
-      interrupt(*call);
-      const auto end = Clock::now();
-      sleep_for(3s);  // Until an interruption shows.
-      const auto picture = [&] { return call->seen().firstTakenAfter(end); };
-      const auto voice = [&] { return call->heard().backAfter(end); };
-      while (!(picture() && voice()) && Clock::now() < end + kPatience) sleep_for(10ms);
-      pictures.add(picture().value_or(end + kPatience) - end);
-      sound.add(voice().value_or(end + kPatience) - end);
-      if (!(picture() && voice())) call.reset();
-    }
-    std::vector<Value> values;
-    pictures.addTo(values, "picture");
-    sound.addTo(values, "sound");
-    return values;
-  };
-}
-
-OwnNetwork network;
 
 /// Somebody who fetches a large file from the far end of the way, with TCP.
 class Download {
@@ -352,7 +264,7 @@ Measure recovery(const wyltest::LinkQuality& link, std::chrono::seconds time) {
 
 Measure speech(const Links& links) {
   return [links](Side side) -> std::vector<Value> {
-    ClientCall call(side == Side::kit ? kitsEngine : bareEngine, links.annas, /*sizes=*/0);
+    ClientCall call(engineOf(side), links.annas, /*sizes=*/0);
     call.media().setLinks(links.bens);
     call.comeBen();
     sleep_for(kSettle);
@@ -367,54 +279,6 @@ Measure speech(const Links& links) {
             {"from mouth to ear, ms", call.heard().delayMsFrom(call.said(), begin)},
             {"kbit/s", (bytes() - bytesBefore) * 8 / 1000 / kTime.count()}};
   };
-}
-
-Measure join(const wyltest::LinkQuality& link, const Joins& joins) {
-  return [=](Side side) {
-    wyltest::LinkQuality back = link;
-    back.seed = 2;
-    network.setWay(link, back);
-    const auto call = callOfAnna(side, /*link=*/{}, OwnNetwork::kFarEnd, /*hasSizes=*/false, joins.areQuick);
-    sleep_for(kSettle);
-    Times times;
-    for (int round = 0; round < 40; ++round) {
-      constexpr auto kPause = 500ms;  // Encoders make no two key frames in a short time.
-      if (!joins.areReady) sleep_for(kPause);
-      call->leaveBen();
-      if (joins.areReady) sleep_for(kPause);
-      const auto begin = Clock::now();
-      if (side == Side::bareEngine) sleep_for(2 * link.delay);  // Its application has to ask somebody, too.
-      call->comeBen();
-      while (!call->seen().firstTakenAfter(begin) && Clock::now() < begin + kPatience) sleep_for(1ms);
-      times.add(Clock::now() - begin);
-    }
-    std::vector<Value> values;
-    times.addTo(values, "first picture");
-    return values;
-  };
-}
-
-Measure cut(int rounds, std::chrono::seconds time) {
-  return [=](Side side) {
-    const wyltest::LinkQuality none{.loss = 1};
-    const auto interrupt = [=](Call&) {
-      network.setWay(none, none);
-      sleep_for(time);
-      network.setWay({}, {});
-    };
-    network.setWay({}, {});
-    return comeBack(rounds, interrupt, OwnNetwork::kFarEnd)(side);
-  };
-}
-
-Measure changeOfNetwork(int rounds) {
-  return comeBack(rounds, [](Call&) { network.change(); });
-}
-
-Measure restart(int rounds) {
-  return comeBack(rounds, [](Call& call) {
-    for (const int nodeId : call.media().connected()) call.media().dismiss(nodeId);
-  });
 }
 
 }  // namespace wylbench

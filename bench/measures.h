@@ -6,12 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "bench/call.h"
+#include "bench/sides.h"
 
 namespace wylbench {
-
-/// What a call is made with.
-enum class Side { bareEngine, kit };
 
 struct Value {
   std::string name;
@@ -20,10 +17,6 @@ struct Value {
 
 /// Makes calls and says what became of them, always the same values in the same order. Throws when it cannot.
 using Measure = std::function<std::vector<Value>(Side)>;
-
-struct Links {
-  wyltest::LinkQuality annas, bens;
-};
 
 /// What Ben sees of Anna.
 Measure pictures(const Links& links);
@@ -47,23 +40,6 @@ Measure stall(std::chrono::milliseconds time);
 Measure recovery(const wyltest::LinkQuality& link, std::chrono::seconds time);
 /// What he hears of her. Only the kit's media engine tells how much it had to make up, so that one is without a room.
 Measure speech(const Links& links);
-
-struct Joins {
-  bool areQuick = true;  ///< The service says that it knows quick ones.
-  bool areReady = true;  ///< He has left the room some moments before, and not just now.
-};
-/// From his wish to join to the first picture of her, when all IP packets meet with this on their way: questions to the
-/// service and signalling, too. Only for root.
-Measure join(const wyltest::LinkQuality& link, const Joins& joins = {});
-
-// From the end of something bad to fresh pictures and sound.
-
-/// Nobody has a network for so long.
-Measure cut(int rounds, std::chrono::seconds time);
-/// Both have another address. Only for root.
-Measure changeOfNetwork(int rounds);
-/// The media server knows nobody any more, as when it starts anew.
-Measure restart(int rounds);
 
 }  // namespace wylbench
 
