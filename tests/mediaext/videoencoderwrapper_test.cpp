@@ -128,7 +128,7 @@ TEST(VideoEncoderWrapperTest, TheSecondPictureWaitsUntilTheFirstHasArrived) {
   }
 }
 
-TEST(VideoEncoderWrapperTest, SmallPicturesWaitWhileVoicesAreLate) {
+TEST(VideoEncoderWrapperTest, PicturesWaitWhileVoicesAreLate) {
   int keyFrames = 0;
   Sender sender;
   rtcimp::VideoEncoderWrapper encoder(webrtc::SdpVideoFormat("VP8"), std::make_unique<GreedyEncoder>(keyFrames));
@@ -148,6 +148,7 @@ TEST(VideoEncoderWrapperTest, SmallPicturesWaitWhileVoicesAreLate) {
     return sender.sent > before;
   };
   EXPECT_TRUE(isSent(30, 300));
+  EXPECT_FALSE(isSent(300, 0)) << "what was sent has to arrive first";
   EXPECT_TRUE(isSent(30, 700)) << "not by much";
   EXPECT_TRUE(isSent(300, 1000)) << "the rate can still fall";
   const int before = keyFrames;

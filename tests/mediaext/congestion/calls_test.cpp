@@ -38,6 +38,7 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"narrow-after", 0, 60, 60, 1500, 2600, 90, 0},
       {"shared-bare", 0, 80, 90, 690, 900, 120, 1},
       {"mobile-viewer", 1, 400, 200, 430, 2600, 165, 2},
+      {"mobile-sender", 0.5, 200, 150, 430, 2600, 230, 1},
       {"shared-home", 12, 3000, 550, 105, 200, 430, 1},
       {"voice-barely", 100, 60'000, 60'000, 40, 50, 450, 5},
       {"voice-queue", 100, 60'000, 60'000, 40, 50, 350, 5},

@@ -94,6 +94,7 @@ TEST(LossControllerTest, EncodersAreToldWhenTheFirstPictureHasArrived) {
     feedback.packet_feedbacks = {packet};
     feedback.feedback_time = packet.receive_time + TimeDelta::Millis(25);
     control.take(control->OnTransportPacketsFeedback(feedback));
+    control.take(control->OnProcessInterval({.at_time = feedback.feedback_time}));
   }
   EXPECT_GT(control.roundTripMs, 0);
 }

@@ -28,7 +28,8 @@ struct LinkNews {
 /// longer, or fewer get lost at a lower rate.
 ///
 /// The share of packets that the call should protect itself against takes the place of the loss in its target rates.
-/// Where the other end does not tell which packets arrive, this is the media engine's own control.
+/// These have no round trip while pictures have to wait. Where the other end does not tell which packets arrive, this
+/// is the media engine's own control.
 ///
 /// The pacer keeps up with the video encoders in any case: what they put out too much is theirs to save.
 std::unique_ptr<webrtc::NetworkControllerFactoryInterface> CreateLossControllerFactory(PacerDelay pacerDelay,

@@ -6,12 +6,12 @@
 
 namespace rtcimp {
 
-/// When a sender leaves out pictures for what is still on its way.
+/// When an encoder leaves out pictures for what is still on its way.
 class PictureWait {
  public:
   /// What pictures get.
   void setRate(int64_t bps) { rateBps_ = bps; }
-  /// In a call, 0 until the first picture has arrived.
+  /// In a call, 0 while pictures have to wait: see `PictureGate`.
   void onRoundTrip(int64_t ms, int64_t nowMs) {
     roundTripMs_ = ms;
     if (ms <= 0) return;
@@ -24,13 +24,16 @@ class PictureWait {
 
   /// Whether the next picture is one of them.
   bool holdsBack(bool isKeyFrame, int64_t nowMs) const {
-    return areVoicesLate() || (!isKeyFrame && isFirstOnItsWay(nowMs));
+    const bool isFirst = shortestMs_ == kNone;
+    return isFirst ? !isKeyFrame && isFirstOnItsWay(nowMs) : roundTripMs_ == 0 || areVoicesLate();
   }
   int64_t roundTripMs() const { return roundTripMs_; }
 
  private:
-  /// Voices come first: when packets wait for so long although pictures get as little as this, there are none.
-  static constexpr int64_t kLateMs = 500, kLittleBps = 50'000;
+  static constexpr int64_t kNone = std::numeric_limits<int64_t>::max();
+
+  /// Voices come first: there are no pictures while packets wait for so long although these get as little as this.
+  static constexpr int64_t kLateMs = 500, kLittleBps = 40'000;
 
   /// Packets that still wait then do so for others, or on a longer way.
   static constexpr int64_t kQueueIsGoneMs = 30'000;
@@ -47,7 +50,7 @@ class PictureWait {
 
   int64_t rateBps_ = 0;
   int64_t roundTripMs_ = -1;  // As long as nobody tells it.
-  int64_t shortestMs_ = std::numeric_limits<int64_t>::max();
+  int64_t shortestMs_ = kNone;
   int64_t inTimeAtMs_ = 0;  // The last time that nothing was late.
   int64_t firstSentMs_ = 0;
 };

@@ -1,0 +1,69 @@
+#include "wyl/mediaext/congestion/picturegate.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using webrtc::TimeDelta;
+
+/// A call whose first picture has arrived. Everything is under way for 50 ms and longer by what it waits, and then
+/// reported at once.
+class Way {
+ public:
+  Way() { arrive(send(/*isVoice=*/false)); }
+
+  webrtc::PacketResult send(bool isVoice = true) {
+    webrtc::PacketResult packet;
+    packet.sent_packet.send_time = now;
+    packet.sent_packet.sequence_number = ++number_;
+    packet.sent_packet.audio = isVoice;
+    gate.onSent(packet.sent_packet);
+    return packet;
+  }
+  void arrive(webrtc::PacketResult packet, TimeDelta wait = TimeDelta::Zero()) {
+    packet.receive_time = packet.sent_packet.send_time + TimeDelta::Millis(50) + wait;
+    now = std::max(now, packet.receive_time);
+    gate.onFeedback({packet}, now);
+  }
+
+  rtcimp::PictureGate gate;
+  webrtc::Timestamp now = webrtc::Timestamp::Seconds(1000);
+
+ private:
+  int64_t number_ = 0;
+};
+
+TEST(PictureGateTest, PicturesWaitUntilTheLastOneHasArrived) {
+  Way way;
+  ASSERT_TRUE(way.gate.isOpen());
+  way.arrive(way.send());
+  const auto late = way.send(), picture = way.send(/*isVoice=*/false);
+  way.arrive(late, TimeDelta::Millis(200));
+  EXPECT_FALSE(way.gate.isOpen());
+  way.arrive(picture, TimeDelta::Millis(200));
+  EXPECT_TRUE(way.gate.isOpen());
+}
+
+TEST(PictureGateTest, PicturesWaitNoLongerThanTheQueueWas) {
+  Way way;
+  way.arrive(way.send());
+  const auto late = way.send();
+  way.send();  // Nobody hears of it.
+  way.arrive(late, TimeDelta::Millis(200));
+  way.gate.onTime(way.now + TimeDelta::Millis(190));
+  EXPECT_FALSE(way.gate.isOpen());
+  way.gate.onTime(way.now + TimeDelta::Millis(210));
+  EXPECT_TRUE(way.gate.isOpen());
+}
+
+TEST(PictureGateTest, ALongerWayOrTheQueueOfOthersIsNoReasonToWaitAgain) {
+  Way way;
+  way.arrive(way.send());
+  for (int i = 0; i < 2; ++i) way.arrive(way.send(), TimeDelta::Millis(200));
+  for (int i = 0; i < 10; ++i) {
+    way.arrive(way.send(), TimeDelta::Millis(200));
+    EXPECT_TRUE(way.gate.isOpen());
+  }
+}
+
+}  // namespace

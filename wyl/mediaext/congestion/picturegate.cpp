@@ -1,0 +1,53 @@
+#include "wyl/mediaext/congestion/picturegate.h"
+
+#include <algorithm>
+
+namespace rtcimp {
+namespace {
+
+/// A large picture makes others wait for as long, and is gone soon.
+constexpr webrtc::TimeDelta kShortWait = webrtc::TimeDelta::Millis(60);
+
+}  // namespace
+
+void PictureGate::onSent(const webrtc::SentPacket& packet) {
+  last_ = packet.sequence_number;
+  if (!packet.audio && !hasBegunToArrive_) awaited_ = last_;
+}
+
+void PictureGate::onFeedback(const std::vector<webrtc::PacketResult>& packets, webrtc::Timestamp now) {
+  for (const webrtc::PacketResult& packet : packets) {
+    const webrtc::SentPacket& sent = packet.sent_packet;
+    hasBegunToArrive_ |= !sent.audio;
+    if (!packet.IsReceived() || !hasBegunToArrive_ || sent.sequence_number <= known_) continue;
+    known_ = sent.sequence_number;
+    const webrtc::TimeDelta way = packet.receive_time - sent.send_time;
+    shortest_ = std::min(shortest_, way);
+    const webrtc::TimeDelta wait = way - shortest_;
+    if (!isOpen_) {
+      longestWait_ = std::max(longestWait_, wait);
+      if (sent.sequence_number >= awaited_) move(/*isOpen=*/true);
+    } else if (wait > kShortWait) {
+      move(/*isOpen=*/false);
+      awaited_ = last_;
+      closedAt_ = now;
+      longestWait_ = wait;
+    }
+  }
+  onTime(now);
+}
+
+void PictureGate::onTime(webrtc::Timestamp now) {
+  if (!isOpen_ && now - closedAt_ > longestWait_) move(/*isOpen=*/true);
+}
+
+void PictureGate::move(bool isOpen) {
+  isOpen_ = isOpen;
+  hasMoved_ = true;
+  if (!isOpen) return;
+  // What is sent from now on finds no queue but that of others. If it takes longer than before, the way does.
+  known_ = last_;
+  shortest_ = webrtc::TimeDelta::PlusInfinity();
+}
+
+}  // namespace rtcimp
