@@ -288,6 +288,16 @@ TEST_F(UserManagerTest, AfterAReconnectOnlyThoseWhoStayAwayAreGone) {
   EXPECT_THAT(listener_.takeAll(), IsEmpty());
 }
 
+TEST_F(UserManagerTest, NobodyPassesForTheMissingUserWhoseNumberHeHasAfterARestart) {
+  joinOthers();
+  loseConnection();
+  join();
+  room_.list({room_.entry("dan", "Dan", 2)});
+  receiveData(2, 2, "hello");
+  EXPECT_THAT(listener_.takeAll(), ElementsAre("join Dan", "data dan hello"));
+  EXPECT_NE(users_.getUser("ben").nodeId, 2u) << "Dan would hear what is meant for Ben.";
+}
+
 TEST_F(UserManagerTest, WithoutAListTheTimeToReturnBeginsWithTheLastReconnect) {
   joinOthers();
   loseConnection();

@@ -161,7 +161,22 @@ const User& UserManagerImp::findByNodeId(uint32_t nodeId) const {
   return found != participants_.end() ? found->second : nobody_;
 }
 
+void UserManagerImp::SetSelfNodeId(uint32_t nodeId) {
+  takeNodeId(nodeId);
+  self_.nodeId = nodeId;
+}
+
+/// A service that has lost its memory counts anew. Who is still missing must not pass for whoever has his number now,
+/// nor may that one get what is meant for him.
+void UserManagerImp::takeNodeId(uint32_t nodeId) {
+  constexpr uint32_t kNowhere = UINT32_MAX;
+  for (auto& [id, user] : participants_) {
+    if (user.nodeId == nodeId) user.nodeId = kNowhere;
+  }
+}
+
 void UserManagerImp::store(const User& user) {
+  takeNodeId(user.nodeId);
   (user.userId == self_.userId ? self_ : participants_[user.userId]) = user;
 }
 

@@ -55,7 +55,7 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   // For the room, on "SDKThread".
 
   void SetSelf(const User& user) { self_ = user; }
-  void SetSelfNodeId(uint32_t nodeId) { self_.nodeId = nodeId; }
+  void SetSelfNodeId(uint32_t nodeId);
 
   /// From here on arrivals and changes are announced, beginning with those who are there already.
   void onJoined(bool isReturn) override;
@@ -92,6 +92,7 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
 
   room_pdu::UpdateUserDataMsg ownData(const std::string& userData) const;
 
+  void takeNodeId(uint32_t nodeId);
   /// Replaces the record with that id.
   void store(const User& user);
 
