@@ -160,6 +160,13 @@ TEST(VideoEncoderWrapperTest, PicturesWaitWhileVoicesAreLate) {
   EXPECT_FALSE(isSent(30, 1000)) << "however long all was well";
   wyltest::Clock::skip(31'000);
   EXPECT_TRUE(isSent(30, 1000)) << "the way is longer now";
+
+  EXPECT_FALSE(isSent(30, 2000));
+  const std::vector<VideoFrameType> types{VideoFrameType::kVideoFrameDelta};
+  wyltest::Clock::skip(5'000);
+  const int sent = sender.sent;
+  encoder.Encode(frame, &types);
+  EXPECT_EQ(sender.sent, sent + 1) << "nobody has said anything since";
 }
 
 TEST(VideoEncoderWrapperTest, EncodersDoNotRunAheadOfEverybodyElse) {

@@ -14,6 +14,7 @@ class PictureWait {
   /// In a call, 0 while pictures have to wait: see `PictureGate`.
   void onRoundTrip(int64_t ms, int64_t nowMs) {
     roundTripMs_ = ms;
+    toldAtMs_ = nowMs;
     if (ms <= 0) return;
     if (ms - shortestMs_ <= kLateMs) inTimeAtMs_ = nowMs;
     if (ms < shortestMs_ || nowMs - inTimeAtMs_ > kQueueIsGoneMs) shortestMs_ = ms;
@@ -25,7 +26,8 @@ class PictureWait {
   /// Whether the next picture is one of them.
   bool holdsBack(bool isKeyFrame, int64_t nowMs) const {
     const bool isFirst = shortestMs_ == kNone;
-    return isFirst ? !isKeyFrame && isFirstOnItsWay(nowMs) : roundTripMs_ == 0 || areVoicesLate();
+    if (isFirst) return !isKeyFrame && isFirstOnItsWay(nowMs);
+    return nowMs - toldAtMs_ < kOldNewsMs && (roundTripMs_ == 0 || areVoicesLate());
   }
   int64_t roundTripMs() const { return roundTripMs_; }
 
@@ -37,6 +39,9 @@ class PictureWait {
 
   /// Packets that still wait then do so for others, or on a longer way.
   static constexpr int64_t kQueueIsGoneMs = 30'000;
+
+  /// Who sends nothing else hears no more of the way, and has to send a picture to find out how it is now.
+  static constexpr int64_t kOldNewsMs = 5'000;
 
   /// Where nobody reports what has arrived, or nothing has.
   static constexpr int64_t kLongestForFirstMs = 500;
@@ -50,6 +55,7 @@ class PictureWait {
 
   int64_t rateBps_ = 0;
   int64_t roundTripMs_ = -1;  // As long as nobody tells it.
+  int64_t toldAtMs_ = 0;
   int64_t shortestMs_ = kNone;
   int64_t inTimeAtMs_ = 0;  // The last time that nothing was late.
   int64_t firstSentMs_ = 0;
