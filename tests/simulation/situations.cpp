@@ -144,6 +144,10 @@ const std::vector<Situation>& situations() {
        {{kSettle, {}, kOnlyVoice}},
        {{60s, {}, {.delay = 150ms, .kbps = 120, .queue = 2s}}}},
       {"narrow-after", "good again after 500 kbit/s", {{kSettle, kNarrow}, {5s, kGood}}, {{10s, kGood}}},
+      {"queue-gone",
+       "good again after 2 s with a long queue",
+       {{kSettle, {}, kGood}, {2s, {}, {.delay = 300ms, .kbps = 1500, .queue = 4s}}, {10s, {}, kGood}},
+       {{10s, {}, kGood}}},
 
       {"repeats-voice",
        "120 kbit/s, somebody else loses half",
