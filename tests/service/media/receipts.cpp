@@ -158,6 +158,8 @@ void Receipts::onReport(const TransportReport& report) {
     feedback.packet_feedbacks.push_back(packet);
   }
   if (shortest.IsFinite()) {
+    // What waited for a client that was frozen has come at once.
+    if (shortest < roundTrip_ - kTooLate) freeAt_ = feedback.feedback_time;
     const bool isFirst = roundTrip_.IsZero();
     roundTrip_ = isFirst ? shortest : std::min(shortest, roundTrip_ + webrtc::TimeDelta::Millis(1));
     const webrtc::TimeDelta wait = shortest - roundTrip_;

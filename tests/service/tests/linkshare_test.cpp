@@ -158,6 +158,34 @@ TEST(ReceiptsTest, OnAFullWayThereIsNoParity) {
   }
 }
 
+TEST(ReceiptsTest, AClientThatWasFrozenHearsVoicesAtOnce) {
+  constexpr auto kStep = TimeDelta::Millis(50);
+  Simulation simulation;
+  Receipts receipts;
+  TransportReport report = {.first = 1};
+  const auto send = [&](TimeDelta underWay) {
+    receipts.add(600);
+    report.arrivals.emplace_back((simulation.now() + underWay).us());
+    simulation.run(kStep);
+  };
+  const auto tell = [&] {
+    receipts.onReport(report);
+    report = {.first = static_cast<uint16_t>(report.first + report.arrivals.size())};
+  };
+  for (int i = 0; i < 40; ++i, tell()) send(std::min(kStep * i, TimeDelta::Millis(800)));  // The way gets full,
+  for (int i = 0; i < 40; ++i, tell()) send(TimeDelta::Zero());                            // and empty.
+  ASSERT_LT(receipts.capacity(), kbps(150));
+  EXPECT_FALSE(receipts.isBlocked());
+
+  send(TimeDelta::Seconds(4));
+  const TransportReport first = std::exchange(report, {.first = static_cast<uint16_t>(report.first + 1)});
+  for (int i = 79; i > 0; --i) send(kStep * i);
+  receipts.onReport(first);
+  EXPECT_TRUE(receipts.isBlocked());
+  tell();
+  EXPECT_FALSE(receipts.isBlocked());
+}
+
 TEST(ReceiptsTest, ANarrowWayIsNotTakenForAWideOneAllOfASudden) {
   for (unsigned seed = 1; seed <= 20; ++seed) {
     Simulation simulation;
