@@ -16,8 +16,8 @@ class PictureWait {
     roundTripMs_ = ms;
     toldAtMs_ = nowMs;
     if (ms <= 0) return;
-    if (ms - shortestMs_ <= kLateMs) inTimeAtMs_ = nowMs;
     if (ms < shortestMs_ || nowMs - inTimeAtMs_ > kQueueIsGoneMs) shortestMs_ = ms;
+    if (ms - shortestMs_ <= kLateMs) inTimeAtMs_ = nowMs;
   }
   void onSent(int64_t nowMs) {
     if (firstSentMs_ == 0) firstSentMs_ = nowMs;
