@@ -11,9 +11,8 @@ namespace {
 constexpr double kEnough = 1, kPlenty = 1.25;
 
 /// What a link should carry of all that comes, for that to fit, and what is wanted: larger sizes, and room for senders
-/// who were told to send less. These find out by themselves whether there is still more, without a burst that voices
-/// wait for.
-constexpr double kClearly = 1.25, kWanted = 3, kWantedToFollow = 1.5;
+/// who were told to send less. By themselves, these take a minute to notice that a link is good again.
+constexpr double kClearly = 1.25, kWanted = 3;
 
 /// Senders get so much of what there is. No picture is worth that voices wait behind it.
 constexpr double kForPictures = 0.85;
@@ -46,11 +45,8 @@ std::vector<size_t> shareLink(webrtc::DataRate link, webrtc::DataRate sound,
 LinkUse useLink(const Receipts& receipts, webrtc::DataRate sound, const std::vector<PictureNeeds>& pictures) {
   const webrtc::DataRate link = receipts.capacity();
   std::vector<size_t> sizes = shareLink(link, sound, pictures);
-  webrtc::DataRate all = sound, wanted = sound;
-  for (const PictureNeeds& picture : pictures) {
-    all += picture.rates.back();
-    wanted += picture.rates.back() * (picture.least ? kWantedToFollow : kWanted);
-  }
+  webrtc::DataRate all = sound;
+  for (const PictureNeeds& picture : pictures) all += picture.rates.back();
   // If all fits soon, no sender has to make a smaller picture, or a key frame for each size in between.
   const bool mayFitSoon = receipts.isGrowing() && link < all * kClearly;
 
@@ -67,7 +63,7 @@ LinkUse useLink(const Receipts& receipts, webrtc::DataRate sound, const std::vec
   const webrtc::DataRate left = forPictures - std::min(taken, forPictures);
   return {.sizes = std::move(sizes),
           .each = left / std::max(followers, 1),
-          .wanted = wanted,
+          .wanted = all * kWanted,
           .takesExtras = sound * kForExtras < link};
 }
 
