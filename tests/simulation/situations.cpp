@@ -114,6 +114,10 @@ const std::vector<Situation>& situations() {
 
       {"jitter", "packets overtake each other by 30 ms", {{kSettle, kGood}}, {{15s, {.delay = 25ms, .jitter = 30ms}}}},
       {"jitter-60", "the same with 60 ms", {{kSettle, kOvertaking}}, {{30s, kOvertaking}}},
+      {"jitter-gone",
+       "after 15 s in which they did so by 300 ms",
+       {{kSettle, kGood}, {15s, {.delay = 25ms, .jitter = 300ms}}, {15s, kGood}},
+       {{15s, kGood}}},
       {"stall", "after a second in which all waited", {{kSettle, kGood}, {1s, {.delay = 1s}}}, {{15s, kGood}}},
       {"hiccups", "all waits for 120 ms every 5 s", hiccups(5s, 120ms, 3), hiccups(5s, 120ms, 6)},
       {"longer", "a way that gets longer by 150 ms", {{kSettle, kGood}}, {{15s, {.delay = 175ms}}}},

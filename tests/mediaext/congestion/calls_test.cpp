@@ -24,6 +24,7 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"loss-sudden", 6, 650, 90, 330, 500, 160, 2},
       {"satellite-later", 4, 900, 500, 2000, 2600, 370, 1},
       {"jitter-60", 0, 100, 110, 2000, 2600, 145, 1},
+      {"jitter-gone", 0, 60, 60, 2300, 2650, 130, 0},
       {"stall", 2, 250, 650, 2300, 2650, 380, 1},
       {"narrow-two", 9, 800, 350, 60, 200, 270, 3},
       {"narrow-onset", 3, 400, 100, 320, 500, 215, 4},

@@ -9,6 +9,8 @@ namespace {
 /// Of how late packets were, with each half second. Who forgets sooner has a gap each time that a wireless network
 /// looks for others, every few seconds.
 constexpr double kKept = 0.85;
+/// Of how late those were that others had overtaken, with each packet.
+constexpr double kOvertakenKept = 0.995;
 
 class SoonForgetting : public webrtc::NetEqControllerFactory {
   std::unique_ptr<webrtc::NetEqController> CreateNetEqController(
@@ -17,6 +19,7 @@ class SoonForgetting : public webrtc::NetEqControllerFactory {
     delays.max_packets_in_buffer = config.max_packets_in_buffer;
     delays.base_minimum_delay_ms = config.base_min_delay_ms;
     delays.forget_factor = kKept;
+    delays.reorder_forget_factor = kOvertakenKept;
     return std::make_unique<webrtc::DecisionLogic>(config,
                                                    std::make_unique<webrtc::DelayManager>(delays, config.tick_timer),
                                                    std::make_unique<webrtc::BufferLevelFilter>());
