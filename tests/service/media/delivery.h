@@ -65,7 +65,7 @@ class Delivery {
   bool isUndecodable = false;                                ///< Until the next one, as the receiver says.
   webrtc::DataRate room = webrtc::DataRate::PlusInfinity();  ///< On the receiver's link.
   bool isFirm = false;                                       ///< It does not get smaller when its sender is told to.
-  std::chrono::steady_clock::time_point followedAt;          ///< The last time that it was as small as he was told.
+  std::chrono::milliseconds tooLarge{0};                     ///< So long, of late, although he was told.
 
  private:
   using Clock = std::chrono::steady_clock;
