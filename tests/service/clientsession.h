@@ -33,10 +33,13 @@ class ClientSession {
   /// When the last connection was closed.
   std::chrono::steady_clock::time_point disconnectedAt() const { return disconnectedAt_; }
 
-  /// The client has sent so much. Returns how long it has to be silent now, so that the others can follow.
-  std::chrono::milliseconds speak(size_t bytes);
+  /// The client has sent this. Returns how long it has to be silent now, so that the others can follow.
+  std::chrono::milliseconds speak(const room_pdu::Packet& pdu);
   /// The client says what it received last.
   void confirm(int32_t lastReceived);
+
+  /// Whether it has confirmed nothing for so long that it cannot go on from there.
+  bool isDeaf() const { return isDeaf_; }
 
   /// Gives the PDU the next number, unless it has one. Throws `std::length_error` when it may not fit into a frame.
   void send(room_pdu::Packet pdu);
@@ -59,6 +62,8 @@ class ClientSession {
   std::chrono::steady_clock::time_point spokenUntil_;  // What it has sent takes until then.
   int32_t lastNumber_;
   std::deque<room_pdu::Packet> unconfirmed_;
+  size_t unconfirmedBytes_ = 0;
+  bool isDeaf_ = false;
 };
 
 }  // namespace wyltest

@@ -116,7 +116,7 @@ void RoomServer::onPdu(SignalConnection& connection, const room_pdu::Packet& pdu
   if (pdu.type() == room_pdu::OPEN_REQ) return onOpenRequest(connection, pdu);
 
   const auto session = connection.session.lock();
-  const auto pause = session ? session->speak(pdu.body().size()) : std::chrono::milliseconds(0);
+  const auto pause = session ? session->speak(pdu) : std::chrono::milliseconds(0);
   if (pause.count() > 0) connection.pause(pause);
   if (pdu.type() == room_pdu::PING) {
     if (session) session->confirm(pdu.priority());
@@ -173,7 +173,7 @@ void RoomServer::onOpenRequest(SignalConnection& connection, const room_pdu::Pac
 
 std::shared_ptr<ClientSession> RoomServer::sessionFor(const OpenRequest& request) {
   const auto known = sessions_.find(request.body.signal_tocken());
-  if (known != sessions_.end()) return known->second;
+  if (known != sessions_.end() && !known->second->isDeaf()) return known->second;
 
   if (++lastClient_ == settings_.node) ++lastClient_;
   const int serviceId = signatureFor(lastClient_, settings_);
