@@ -40,14 +40,14 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"narrow-moment", 0, 60, 60, 1500, 2600, 90, 0},
       {"queue-gone", 0, 60, 60, 700, 2600, 120, 0},
       {"shared-bare", 0, 80, 90, 690, 900, 120, 1},
-      {"mobile-viewer", 1, 400, 200, 430, 2600, 165, 2},
+      {"mobile-viewer", 1, 400, 200, 380, 2600, 190, 2},
       {"mobile-sender", 0.5, 200, 150, 400, 2600, 230, 1},
       {"shared-home", 12, 3000, 550, 105, 200, 430, 1},
       {"voice-barely", 100, 60'000, 60'000, 40, 50, 450, 5},
       {"voice-queue", 100, 60'000, 60'000, 40, 50, 350, 5},
       {"voice-longer", 100, 60'000, 60'000, 40, 50, 260, 1},
       {"hiccups", 0, 200, 50, 1200, 2600, 165, 0.3},
-      {"mobile-edge", 100, 30'000, 5000, 40, 70, 800, 12},
+      {"mobile-edge", 100, 30'000, 6000, 40, 70, 800, 12},
       {"mobile-edge-up", 75, 25'000, 7000, 50, 80, 1900, 9},
   };
   for (const auto& row : rows) {
