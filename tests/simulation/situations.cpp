@@ -12,6 +12,7 @@ using namespace std::chrono_literals;
 
 constexpr LinkQuality kGood{.delay = 25ms};
 constexpr LinkQuality kNoisy{.delay = 50ms, .loss = 0.2};
+constexpr LinkQuality kLossy{.delay = 50ms, .loss = 0.1};
 constexpr LinkQuality kNarrow{.delay = 25ms, .kbps = 500};
 constexpr LinkQuality kPoliced{.delay = 25ms, .kbps = 500, .isPolicer = true};
 constexpr LinkQuality kThin{.delay = 25ms, .kbps = 300};
@@ -152,6 +153,10 @@ const std::vector<Situation>& situations() {
        "good again after a moment of 80 kbit/s",
        {{kSettle, {}, kGood}, {300ms, {}, {.delay = 25ms, .kbps = 80}}, {10s, {}, kGood}},
        {{10s, {}, kGood}}},
+      {"narrow-noise",
+       "the same after 5 s of 1.2 Mbit/s, and 10 % loss up",
+       {{kSettle, kLossy}, {5s, kLossy, {.delay = 10ms, .kbps = 1200, .queue = 900ms}}, {30s, kLossy, kGood}},
+       {{15s, kLossy, kGood}}},
       {"queue-gone",
        "good again after 2 s with a long queue",
        {{kSettle, {}, kGood}, {2s, {}, {.delay = 300ms, .kbps = 1500, .queue = 4s}}, {10s, {}, kGood}},

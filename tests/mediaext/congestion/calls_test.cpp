@@ -38,6 +38,7 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"repeats-picture", 1, 300, 70, 190, 260, 190, 1},
       {"narrow-after", 0, 60, 60, 1500, 2600, 90, 0},
       {"narrow-moment", 0, 60, 60, 1500, 2600, 90, 0},
+      {"narrow-noise", 2, 400, 200, 2000, 2600, 170, 0},
       {"queue-gone", 0, 60, 60, 700, 2600, 120, 0},
       {"shared-bare", 0, 80, 90, 690, 900, 120, 1},
       {"mobile-viewer", 1, 400, 200, 380, 2600, 190, 2},

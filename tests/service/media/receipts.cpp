@@ -116,13 +116,15 @@ std::optional<webrtc::ProbeClusterConfig> Receipts::probeFor(webrtc::DataRate wa
   const bool wasMistake = wasFull > probe_.at_time && wasFull - probe_.at_time < kSoon;
   const bool hasHelped = wasFull < probe_.at_time && grewAt_ > probe_.at_time;
   const webrtc::TimeDelta pause = isBlind && !wasMistake ? kShortPause : pause_;
-  if (capacity() >= std::min(wanted, kPlenty)) return std::nullopt;
+  // Senders follow the rate, which may not come back by itself from where a bad moment has left it.
+  const webrtc::DataRate known = std::min(capacity(), rate_);
+  if (known >= std::min(wanted, kPlenty)) return std::nullopt;
   if (time - std::max(probe_.at_time, wasFull) < (hasHelped ? kHaste : pause)) return std::nullopt;
   if (wasMistake) pause_ = std::min(pause_ * 2, kLongestPause);
   if (time - wasFull > kLongestPause) pause_ = kPause;
   probe_.at_time = time;
   // More would fill a narrow link, and make voices late for who sees something already.
-  probe_.target_data_rate = std::min(wanted, capacity() * (isBlind ? 2 : 1.3));
+  probe_.target_data_rate = std::min(wanted, isBlind ? capacity() * 2 : known * 1.3);
   ++probe_.id;
   isProbing_ = true;
   return probe_;
