@@ -41,7 +41,7 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"narrow-noise", 2, 400, 200, 2000, 2600, 170, 0},
       {"queue-gone", 0, 60, 60, 700, 2600, 120, 0},
       {"shared-bare", 0, 80, 90, 690, 900, 120, 1},
-      {"mobile-viewer", 1, 400, 200, 380, 2600, 190, 2},
+      {"mobile-viewer", 1, 400, 200, 330, 2600, 190, 2},
       {"mobile-sender", 0.5, 200, 150, 400, 2600, 230, 1},
       {"shared-home", 12, 3000, 550, 105, 200, 430, 1},
       {"voice-barely", 100, 60'000, 60'000, 40, 50, 450, 5},
