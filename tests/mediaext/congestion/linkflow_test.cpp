@@ -137,6 +137,22 @@ TEST(LinkFlowTest, OneReportMayHaveTwoClocks) {
   }
 }
 
+TEST(LinkFlowTest, KnowsWhatComesOutFromTheFirstReportAfterAGapOfThem) {
+  rtcimp::LinkFlow flow;
+  Finding finding = Finding::none;
+  for (int number = 0; number < 1000 && finding != Finding::tooMuch; number += 12) {
+    std::vector<webrtc::PacketResult> packets;
+    const bool isAfterGap = number > 500;
+    for (int i = number; i < number + 12; ++i) {
+      const int sentMs = 4 * i + (isAfterGap ? 1000 : 0);
+      packets.push_back(packet(i, sentMs, isAfterGap && i % 2 == 0 ? 0 : sentMs + kWayMs));
+    }
+    finding = flow.onFeedback(packets);
+  }
+  EXPECT_EQ(finding, Finding::tooMuch);
+  EXPECT_GT(flow.carried().kbps(), 400);  // At least, of 1000.
+}
+
 TEST(LinkFlowTest, NeitherCutsNorLatePacketsCount) {
   rtcimp::LinkFlow flow;
   int number = 1;

@@ -103,7 +103,7 @@ void LinkFlow::straighten(std::vector<PacketResult>& packets) {
 
 LossTrial::Finding LinkFlow::judge() {
   auto result = LossTrial::Finding::none;
-  if (packets_.empty()) return result;
+  if (packets_.size() < 2) return result;  // One tells no rate.
   for (auto packet = packets_.upper_bound(judged_); packet != packets_.end(); ++packet) {
     const auto& [number, fate] = *packet;
     if (fate.sent + overtaken_ * kDoubt > newest()) break;  // It may be late.
@@ -125,6 +125,9 @@ LossTrial::Finding LinkFlow::judge() {
 }
 
 LinkFlow::Rates LinkFlow::ratesUntil(std::map<int64_t, Packet>::const_iterator last) const {
+  // After a gap of lost reports, nothing is known of what was sent before, but of what followed.
+  const Timestamp earliest = packets_.begin()->second.sent + kOfLate;
+  while (last->second.sent < earliest && std::next(last) != packets_.end()) ++last;
   const Timestamp end = last->second.sent;
   DataSize sent = DataSize::Zero(), output = DataSize::Zero();
   int known = 0;
