@@ -44,6 +44,7 @@ class Caller final : public Way::NearEnd {
   void onReport(const Way::Report& report) override;
   void onMissing(const std::vector<int64_t>& pictureNumbers) override;
 
+  webrtc::NetworkControllerInterface& control();
   bool mayMakeKeyFrame() const;
   void speak();
   void takePicture();

@@ -55,7 +55,7 @@ Impression impressionOf(const Situation& situation, Side side, unsigned seed) {
       good(simulation, {});
   SimulatedCall call(simulation, side, annas, bens, seed, situation.drift);
 
-  const auto& [bareCallers, callers, viewers, download, lossElsewhere] = situation.others;
+  const auto& [bareCallers, callers, viewers, download, isMutual, lossElsewhere] = situation.others;
   std::vector<std::unique_ptr<SimulatedCall>> others;
   const auto join = [&](int count, Side othersSide, Links& from, Links& to) {
     for (; count > 0; --count) {
@@ -66,6 +66,7 @@ Impression impressionOf(const Situation& situation, Side side, unsigned seed) {
   join(bareCallers, Side::bareEngine, annas, good);
   join(callers, side, annas, good);
   join(viewers, side, good, bens);
+  if (isMutual) join(1, side, bens, annas);
   std::unique_ptr<Download> file;
   if (download) file = std::make_unique<Download>(simulation, bens.down, bens.up);
 
@@ -161,6 +162,9 @@ const std::vector<Situation>& situations() {
        "good again after 2 s with a long queue",
        {{kSettle, {}, kGood}, {2s, {}, {.delay = 300ms, .kbps = 1500, .queue = 4s}}, {10s, {}, kGood}},
        {{10s, {}, kGood}}},
+
+      {"mutual-onset", "300 kbit/s that begin, both send", {{kSettle, kGood}}, {{15s, kThin}}, {.isMutual = true}},
+      {"mutual-viewer", "the same at the viewer's end", {{kSettle, {}, kGood}}, {{15s, {}, kThin}}, {.isMutual = true}},
 
       {"repeats-voice",
        "120 kbit/s, somebody else loses half",

@@ -27,6 +27,7 @@ struct Situation {
     int callers = 0;           ///< The same, of the side that is judged.
     int viewers = 0;           ///< Ben's guests, each in a call with somebody who has a good link.
     bool download = false;     ///< At Ben's end.
+    bool isMutual = false;     ///< Ben shows himself to Anna, too.
     double lossElsewhere = 0;  ///< Of Anna's words, on the way to somebody with a link of his own.
   } others = {};
   std::chrono::milliseconds joins{0};  ///< So often does somebody join who needs a key frame.
