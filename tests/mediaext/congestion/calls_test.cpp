@@ -40,6 +40,8 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"narrow-moment", 0, 60, 60, 1500, 2600, 90, 0},
       {"narrow-noise", 2, 400, 200, 2000, 2600, 170, 0},
       {"queue-gone", 0, 60, 60, 700, 2600, 120, 0},
+      {"mutual-onset", 35, 3500, 1200, 180, 300, 420, 6},
+      {"mutual-viewer", 35, 3500, 800, 150, 300, 410, 8},
       {"shared-bare", 0, 80, 90, 690, 900, 120, 1},
       {"mobile-viewer", 1, 400, 200, 330, 2600, 190, 2},
       {"mobile-sender", 0.5, 200, 150, 400, 2600, 230, 1},

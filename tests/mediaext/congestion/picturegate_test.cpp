@@ -66,4 +66,17 @@ TEST(PictureGateTest, ALongerWayOrTheQueueOfOthersIsNoReasonToWaitAgain) {
   }
 }
 
+TEST(PictureGateTest, PicturesWaitWhileNobodySaysWhatArrives) {
+  Way way;
+  way.gate.onTime(way.now + TimeDelta::Seconds(10));  // Nothing was sent.
+  EXPECT_TRUE(way.gate.isOpen());
+  way.send();
+  way.gate.onTime(way.now + TimeDelta::Millis(490));
+  EXPECT_TRUE(way.gate.isOpen());
+  way.gate.onTime(way.now + TimeDelta::Millis(510));
+  EXPECT_FALSE(way.gate.isOpen());
+  way.arrive(way.send());
+  EXPECT_TRUE(way.gate.isOpen());
+}
+
 }  // namespace

@@ -8,14 +8,20 @@ namespace {
 /// A large picture makes others wait for as long, and is gone soon.
 constexpr webrtc::TimeDelta kShortWait = webrtc::TimeDelta::Millis(60);
 
+/// When nothing has been heard for so long, the link is cut, or so full that no report gets through. Voices go on, and
+/// will be reported.
+constexpr webrtc::TimeDelta kSilence = webrtc::TimeDelta::Millis(500);
+
 }  // namespace
 
 void PictureGate::onSent(const webrtc::SentPacket& packet) {
   last_ = packet.sequence_number;
+  unheardSince_ = std::min(unheardSince_, packet.send_time);
   if (!packet.audio && !hasBegunToArrive_) awaited_ = last_;
 }
 
 void PictureGate::onFeedback(const std::vector<webrtc::PacketResult>& packets, webrtc::Timestamp now) {
+  unheardSince_ = webrtc::Timestamp::PlusInfinity();
   for (const webrtc::PacketResult& packet : packets) {
     const webrtc::SentPacket& sent = packet.sent_packet;
     hasBegunToArrive_ |= !sent.audio;
@@ -26,25 +32,30 @@ void PictureGate::onFeedback(const std::vector<webrtc::PacketResult>& packets, w
     const webrtc::TimeDelta wait = way - shortest_;
     if (!isOpen_) {
       longestWait_ = std::max(longestWait_, wait);
-      if (sent.sequence_number >= awaited_) move(/*isOpen=*/true);
+      if (sent.sequence_number >= awaited_) open();
     } else if (wait > kShortWait) {
-      move(/*isOpen=*/false);
-      awaited_ = last_;
-      closedAt_ = now;
-      longestWait_ = wait;
+      close(now, wait);
     }
   }
   onTime(now);
 }
 
 void PictureGate::onTime(webrtc::Timestamp now) {
-  if (!isOpen_ && now - closedAt_ > longestWait_) move(/*isOpen=*/true);
+  if (!isOpen_ && now - closedAt_ > longestWait_) open();
+  if (isOpen_ && hasBegunToArrive_ && now - unheardSince_ > kSilence) close(now, kSilence);
 }
 
-void PictureGate::move(bool isOpen) {
-  isOpen_ = isOpen;
+void PictureGate::close(webrtc::Timestamp now, webrtc::TimeDelta wait) {
+  isOpen_ = false;
   hasMoved_ = true;
-  if (!isOpen) return;
+  awaited_ = last_;
+  closedAt_ = now;
+  longestWait_ = wait;
+}
+
+void PictureGate::open() {
+  isOpen_ = hasMoved_ = true;
+  unheardSince_ = webrtc::Timestamp::PlusInfinity();
   // What is sent from now on finds no queue but that of others. If it takes longer than before, the way does.
   known_ = last_;
   shortest_ = webrtc::TimeDelta::PlusInfinity();

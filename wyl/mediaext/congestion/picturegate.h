@@ -23,13 +23,15 @@ class PictureGate {
   bool hasMoved() { return std::exchange(hasMoved_, false); }
 
  private:
-  void move(bool isOpen);
+  void open();
+  void close(webrtc::Timestamp now, webrtc::TimeDelta wait);
 
   bool isOpen_ = false, hasMoved_ = false;
-  bool hasBegunToArrive_ = false;  // The first picture.
-  int64_t last_ = 0;               // Numbers: of what was sent last,
-  int64_t awaited_ = 0;            // of what the gate opens for,
-  int64_t known_ = 0;              // and of those that tell nothing new any more.
+  bool hasBegunToArrive_ = false;                                       // The first picture.
+  int64_t last_ = 0;                                                    // Numbers: of what was sent last,
+  int64_t awaited_ = 0;                                                 // of what the gate opens for,
+  int64_t known_ = 0;                                                   // and of those that tell nothing new any more.
+  webrtc::Timestamp unheardSince_ = webrtc::Timestamp::PlusInfinity();  // The first packet since the last report.
   webrtc::Timestamp closedAt_ = webrtc::Timestamp::PlusInfinity();
   webrtc::TimeDelta longestWait_ = webrtc::TimeDelta::Zero();       // Since then.
   webrtc::TimeDelta shortest_ = webrtc::TimeDelta::PlusInfinity();  // Way, of those sent since it was opened.
