@@ -58,6 +58,12 @@ void Connection::ignore(bool ignored) {
   if (socket_.isOpen()) onReady();
 }
 
+void Connection::readRest() {
+  constexpr int kMostReads = 1000;  // The system keeps less.
+  for (int reads = 0; reads < kMostReads && !ignored_ && read(); ++reads) {
+  }
+}
+
 void Connection::pause(std::chrono::milliseconds time) {
   if (std::exchange(readsLater_, true)) return;
   loop_->after(time, [self = shared_from_this()] {

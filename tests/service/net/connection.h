@@ -35,6 +35,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void hold(bool held);
   /// While ignored, nothing is read.
   void ignore(bool ignored);
+  /// Reads what has come already, whoever's turn it is.
+  void readRest();
   /// Nothing more is read for so long.
   void pause(std::chrono::milliseconds time);
   /// Nothing that the client sends from now on arrives.

@@ -173,6 +173,24 @@ TEST(StandInRoomTest, WhoNeverStopsTalkingKeepsNobodyElseWaiting) {
   EXPECT_THAT(User(service, "bob").others, Contains("alice"));
 }
 
+TEST(StandInRoomTest, WhatSomebodySaysBeforeHeConnectsAnewIsHeard) {
+  constexpr int kMany = 40;
+  StandInService service;
+  User witness(service, "witness");
+  const std::string accessToken = service.accessToken();
+  RawSignalClient before(service.ports().room), after(service.ports().room);
+  before.askToOpen(accessToken);
+  const std::string signalToken = before.openReply().signal_tocken();
+  before.askToJoin(accessToken, "1", "alice");
+  before.joinReply();
+  witness.list();
+  room_pdu::TextMsg message;
+  message.set_content(std::string(50'000, 'x'));
+  for (int i = 0; i < kMany; ++i) before.send(makePdu(room_pdu::PUBLIC_TEXT_MSG, message));
+  after.askToOpen(accessToken, signalToken);
+  for (int i = 0; i < kMany; ++i) EXPECT_EQ(witness.receive().type(), room_pdu::PUBLIC_TEXT_MSG);
+}
+
 TEST(StandInRoomTest, TheOthersLearnWhoIsGoneAndWhy) {
   StandInService service({.grace = 20ms});
   User witness(service, "witness");
