@@ -51,7 +51,7 @@ TEST(CallsTest, PeopleSeeAndHearEachOtherOnBadLinks) {
       {"voice-longer", 100, 60'000, 60'000, 40, 50, 260, 1},
       {"hiccups", 0, 200, 50, 1200, 2600, 165, 0.3},
       {"mobile-edge", 100, 30'000, 6000, 40, 70, 800, 12},
-      {"mobile-edge-up", 75, 25'000, 7000, 50, 80, 1900, 9},
+      {"mobile-edge-up", 65, 25'000, 2500, 50, 80, 1900, 9},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.situation);
