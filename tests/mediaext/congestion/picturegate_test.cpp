@@ -79,4 +79,16 @@ TEST(PictureGateTest, PicturesWaitWhileNobodySaysWhatArrives) {
   EXPECT_TRUE(way.gate.isOpen());
 }
 
+TEST(PictureGateTest, ALinkThatLetsPacketsOutInGroupsHasNoQueue) {
+  Way way;
+  way.arrive(way.send());
+  auto first = way.send();
+  way.now += TimeDelta::Millis(100);
+  auto last = way.send();
+  way.send();  // It leaves with the next group.
+  first.receive_time = last.receive_time = way.now + TimeDelta::Millis(50);
+  way.gate.onFeedback({first, last}, last.receive_time);
+  EXPECT_TRUE(way.gate.isOpen());
+}
+
 }  // namespace

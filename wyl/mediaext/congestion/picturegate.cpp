@@ -22,6 +22,7 @@ void PictureGate::onSent(const webrtc::SentPacket& packet) {
 
 void PictureGate::onFeedback(const std::vector<webrtc::PacketResult>& packets, webrtc::Timestamp now) {
   unheardSince_ = webrtc::Timestamp::PlusInfinity();
+  webrtc::TimeDelta wait = webrtc::TimeDelta::Zero();
   for (const webrtc::PacketResult& packet : packets) {
     const webrtc::SentPacket& sent = packet.sent_packet;
     hasBegunToArrive_ |= !sent.audio;
@@ -29,14 +30,13 @@ void PictureGate::onFeedback(const std::vector<webrtc::PacketResult>& packets, w
     known_ = sent.sequence_number;
     const webrtc::TimeDelta way = packet.receive_time - sent.send_time;
     shortest_ = std::min(shortest_, way);
-    const webrtc::TimeDelta wait = way - shortest_;
-    if (!isOpen_) {
-      longestWait_ = std::max(longestWait_, wait);
-      if (sent.sequence_number >= awaited_) open();
-    } else if (wait > kShortWait) {
-      close(now, wait);
-    }
+    wait = way - shortest_;
+    if (isOpen_) continue;
+    longestWait_ = std::max(longestWait_, wait);
+    if (sent.sequence_number >= awaited_) return open();
   }
+  // Some links let packets out in groups, of which only the last has not waited.
+  if (isOpen_ && wait > kShortWait) close(now, wait);
   onTime(now);
 }
 
