@@ -30,7 +30,8 @@ class LinkCapacity {
   webrtc::DataRate value_ = webrtc::DataRate::Zero();
   webrtc::RateStatistics output_{/*max_window_size_ms=*/500, webrtc::RateStatistics::kBpsScale};
   webrtc::TimeDelta shortestWay_ = webrtc::TimeDelta::PlusInfinity();  // By the clocks of both ends.
-  webrtc::Timestamp sentAt_ = webrtc::Timestamp::MinusInfinity();      // The last packet that was reported.
+  webrtc::Timestamp sentAt_ = webrtc::Timestamp::MinusInfinity();      // The last packet that was reported,
+  int64_t reported_ = 0;                                               // and its number.
   webrtc::Timestamp hadNoQueue_ = webrtc::Timestamp::PlusInfinity(), wasFull_ = webrtc::Timestamp::MinusInfinity();
   bool isFull_ = false;
   OthersQueue others_;
