@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <optional>
 #include <random>
+#include <tuple>
 
 #include "tests/support/losses.h"
 
@@ -36,10 +37,11 @@ class Link {
   explicit Link(const LinkQuality& quality)
       : quality_(quality), losses_(quality.loss, quality.burst, quality.seed), chance_(quality.seed) {}
 
-  /// From the next packet on.
+  /// From the next packet on. Losses go on as they were, unless they change: a way may get longer every few packets.
   void change(const LinkQuality& quality) {
+    const auto losses = [](const LinkQuality& q) { return std::tuple(q.loss, q.burst, q.seed); };
+    if (losses(quality) != losses(quality_)) losses_ = Losses(quality.loss, quality.burst, quality.seed);
     quality_ = quality;
-    losses_ = Losses(quality.loss, quality.burst, quality.seed);
   }
 
   /// How long this packet is under way; nothing when it gets lost.
