@@ -45,25 +45,43 @@ TEST(PictureGateTest, PicturesWaitUntilTheLastOneHasArrived) {
 }
 
 TEST(PictureGateTest, PicturesWaitNoLongerThanTheQueueWas) {
+  const struct {
+    TimeDelta queue, longest;
+  } cases[] = {
+      {TimeDelta::Millis(200), TimeDelta::Millis(200)},
+      {TimeDelta::Seconds(3600), TimeDelta::Seconds(2)},  // A clock that was set.
+  };
+  for (const auto& [queue, longest] : cases) {
+    Way way;
+    way.arrive(way.send());
+    const auto late = way.send();
+    way.send();  // Nobody hears of it.
+    way.arrive(late, queue);
+    way.gate.onTime(way.now + longest - TimeDelta::Millis(10));
+    EXPECT_FALSE(way.gate.isOpen());
+    way.gate.onTime(way.now + longest + TimeDelta::Millis(10));
+    EXPECT_TRUE(way.gate.isOpen());
+  }
+}
+
+TEST(PictureGateTest, PicturesDoNotWaitWhenAllHasArrived) {
   Way way;
   way.arrive(way.send());
-  const auto late = way.send();
-  way.send();  // Nobody hears of it.
-  way.arrive(late, TimeDelta::Millis(200));
-  way.gate.onTime(way.now + TimeDelta::Millis(190));
-  EXPECT_FALSE(way.gate.isOpen());
-  way.gate.onTime(way.now + TimeDelta::Millis(210));
+  way.arrive(way.send(), TimeDelta::Millis(200));
   EXPECT_TRUE(way.gate.isOpen());
 }
 
 TEST(PictureGateTest, ALongerWayOrTheQueueOfOthersIsNoReasonToWaitAgain) {
   Way way;
   way.arrive(way.send());
-  for (int i = 0; i < 2; ++i) way.arrive(way.send(), TimeDelta::Millis(200));
-  for (int i = 0; i < 10; ++i) {
-    way.arrive(way.send(), TimeDelta::Millis(200));
-    EXPECT_TRUE(way.gate.isOpen());
-  }
+  const auto arriveLate = [&] {
+    const auto late = way.send();
+    way.send();  // Still on its way.
+    way.arrive(late, TimeDelta::Millis(200));
+    return way.gate.isOpen();
+  };
+  EXPECT_FALSE(arriveLate());
+  for (int i = 0; i < 10; ++i) EXPECT_TRUE(arriveLate());
 }
 
 TEST(PictureGateTest, PicturesWaitWhileNobodySaysWhatArrives) {

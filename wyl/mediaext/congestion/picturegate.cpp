@@ -12,6 +12,9 @@ constexpr webrtc::TimeDelta kShortWait = webrtc::TimeDelta::Millis(60);
 /// will be reported.
 constexpr webrtc::TimeDelta kSilence = webrtc::TimeDelta::Millis(500);
 
+/// Who sends nothing but pictures may never hear that the queue is gone, and clocks at the other end may jump.
+constexpr webrtc::TimeDelta kLongestWait = webrtc::TimeDelta::Seconds(2);
+
 }  // namespace
 
 void PictureGate::onSent(const webrtc::SentPacket& packet) {
@@ -36,12 +39,12 @@ void PictureGate::onFeedback(const std::vector<webrtc::PacketResult>& packets, w
     if (sent.sequence_number >= awaited_) return open();
   }
   // Some links let packets out in groups, of which only the last has not waited.
-  if (isOpen_ && wait > kShortWait) close(now, wait);
+  if (isOpen_ && wait > kShortWait && known_ < last_) close(now, wait);
   onTime(now);
 }
 
 void PictureGate::onTime(webrtc::Timestamp now) {
-  if (!isOpen_ && now - closedAt_ > longestWait_) open();
+  if (!isOpen_ && now - closedAt_ > std::min(longestWait_, kLongestWait)) open();
   if (isOpen_ && hasBegunToArrive_ && now - unheardSince_ > kSilence) close(now, kSilence);
 }
 
