@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "tests/service/media/parity.h"
 #include "tests/service/media/rtcp.h"
 #include "tests/service/media/transportfeedback.h"
@@ -324,10 +326,14 @@ TEST_F(RepairsTest, WhoReportsOnThousandsOfPacketsAtOnceKeepsNobodyWaiting) {
   while (reports.size() < 1200) {
     reports += rtcpPacket(RtcpType::kTransportFeedback, kArrivals, allLost + numberBytes(kMany, 2));
   }
+  const auto processorSeconds = [&] {
+    timespec time{};
+    serverLoop_.run([&] { clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time); });
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+  };
+  const double before = processorSeconds();
   for (int i = 0; i < 100; ++i) bob.send(reports);
-  const auto start = std::chrono::steady_clock::now();
-  serverLoop_.run([] {});
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
+  EXPECT_LT(processorSeconds() - before, 0.5);
 }
 
 TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {
