@@ -163,7 +163,7 @@ TEST(VideoEncoderWrapperTest, PicturesWaitWhileVoicesAreLate) {
 
   EXPECT_FALSE(isSent(30, 2000));
   const std::vector<VideoFrameType> types{VideoFrameType::kVideoFrameDelta};
-  wyltest::Clock::skip(5'000);
+  wyltest::Clock::skip(2'000);
   const int sent = sender.sent;
   encoder.Encode(frame, &types);
   EXPECT_EQ(sender.sent, sent + 1) << "nobody has said anything since";

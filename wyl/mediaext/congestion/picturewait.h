@@ -41,7 +41,7 @@ class PictureWait {
   static constexpr int64_t kQueueIsGoneMs = 30'000;
 
   /// Who sends nothing else hears no more of the way, and has to send a picture to find out how it is now.
-  static constexpr int64_t kOldNewsMs = 5'000;
+  static constexpr int64_t kOldNewsMs = 2'000;
 
   /// Where nobody reports what has arrived, or nothing has.
   static constexpr int64_t kLongestForFirstMs = 500;
