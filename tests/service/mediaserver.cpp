@@ -272,8 +272,8 @@ void MediaServer::onPacket(const std::shared_ptr<Path>& path, std::string_view p
   if (plain.empty()) return;
   if (isRtcp(plain)) return onRtcp(*client, plain);
   const RtpPacket media(std::move(plain));
-  if (media.isWhole())
-    onRtp(*client, media);  // What its receivers could not read would look like a loss on their links.
+  if (!media.isWhole()) return;  // Its receivers could not read it, which would look like a loss on their links.
+  onRtp(*client, media);
 }
 
 void MediaServer::onBindingRequest(const std::shared_ptr<Path>& path, std::string_view packet) {

@@ -345,7 +345,11 @@ TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {
   bob.send(keyFrameRequest(kStream + 10));  // He gets it as the other one.
   const std::string arrivedBeforeZero = numberBytes(kStream, 4) + numberBytes(1, 2) + numberBytes(1, 2) +
                                         numberBytes(0, 4) + numberBytes(0x4001, 2) + numberBytes(-1, 2);
-  bob.send(rtcpPacket(RtcpType::kTransportFeedback, kArrivals, arrivedBeforeZero));
+  const std::string neverSent = numberBytes(kStream, 4) + numberBytes(9999, 2) + numberBytes(1, 2) + numberBytes(0, 4) +
+                                numberBytes(0x4001, 2) + numberBytes(0, 2);
+  for (const std::string& report : {arrivedBeforeZero, neverSent}) {
+    bob.send(rtcpPacket(RtcpType::kTransportFeedback, kArrivals, report));
+  }
   for (uint16_t number = 2; number <= 4; ++number) {  // By then it has looked what fits his link.
     anna.reports.takeAll();
     anna.send(packet(number).bytes());
