@@ -54,6 +54,7 @@ class LinkCapacityTest : public testing::Test {
     webrtc::TransportPacketsFeedback report;
     for (int i = 0; i < kPackets; ++i) {
       webrtc::PacketResult packet;
+      packet.sent_packet.sequence_number = ++number_;
       packet.sent_packet.send_time = now_ += TimeDelta::Millis(10);
       packet.sent_packet.size = output * TimeDelta::Millis(10);
       packet.receive_time = now_ + kOtherClock + wait;
@@ -64,6 +65,7 @@ class LinkCapacityTest : public testing::Test {
   }
 
   static constexpr TimeDelta kOtherClock = TimeDelta::Seconds(12'345);
+  int64_t number_ = 0;
   Timestamp now_ = Timestamp::Seconds(1000);
   LinkCapacity capacity_;
 };
@@ -126,6 +128,7 @@ TEST_F(LinkCapacityTest, WhereOthersFillTheWayThereIsRoomForASmallPictureUntilLi
       webrtc::TransportPacketsFeedback report;
       for (const bool isFirst : {true, false}) {  // The second right behind it, which shows how fast the way is.
         webrtc::PacketResult packet;
+        packet.sent_packet.sequence_number = ++number_;
         packet.sent_packet.send_time = now_ += TimeDelta::Millis(isFirst ? 99 : 1);
         packet.sent_packet.size = webrtc::DataSize::Bytes(500);
         if (isFirst || !isHalfLost) packet.receive_time = now_ + kOtherClock + wait;
