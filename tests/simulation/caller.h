@@ -44,6 +44,7 @@ class Caller final : public Way::NearEnd {
   void onReport(const Way::Report& report) override;
   void onMissing(const std::vector<int64_t>& pictureNumbers) override;
 
+  /// Reads the rate of the encoders, where another caller may have written his meanwhile.
   webrtc::NetworkControllerInterface& control();
   bool mayMakeKeyFrame() const;
   void speak();

@@ -34,8 +34,8 @@ std::vector<RtpPacket> MediaStream::add(const RtpPacket& packet) {
   std::vector<RtpPacket> fresh = {packet};
   if (decoder_ && Clock::now() - lastParity_ > kEndOfParity) decoder_.reset();
   if (!decoder_) return fresh;
-  for (RtpPacket& rebuilt : keepAll(decoder_->AddMediaPacket(packet.lasting()), packet.ssrc()))
-    fresh.push_back(std::move(rebuilt));
+  const auto rebuilt = keepAll(decoder_->AddMediaPacket(packet.lasting()), packet.ssrc());
+  fresh.insert(fresh.end(), rebuilt.begin(), rebuilt.end());
   return fresh;
 }
 

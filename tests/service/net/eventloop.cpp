@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ctime>
 #include <future>
 #include <memory>
 
@@ -41,6 +42,12 @@ void EventLoop::run(const Task& task) {
   }
   eventfd_write(wakeUp_.get(), 1);
   done.get();
+}
+
+std::chrono::nanoseconds EventLoop::processorTime() {
+  timespec time{};
+  run([&] { clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time); });
+  return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
 }
 
 void EventLoop::watch(const Descriptor& socket, Task ready) {

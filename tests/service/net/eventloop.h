@@ -28,6 +28,8 @@ class EventLoop {
   /// Runs the task on the loop's thread and returns when it is done, or throws what the task threw. Before `start` and
   /// after `stop` the caller's thread takes that part.
   void run(const Task& task);
+  /// How long its thread has worked so far. Other programs do not count.
+  std::chrono::nanoseconds processorTime();
 
   // The following are for the loop's thread.
 

@@ -1,7 +1,5 @@
 // What the media server takes to carry a call, run by hand: build/release/tests/service/media_load [CLIENTS [SECONDS]]
 
-#include <sys/resource.h>
-
 #include <chrono>
 #include <cstdlib>
 #include <iostream>
@@ -64,14 +62,6 @@ class Client {
   wyltest::RawMediaClient connection_;
 };
 
-/// The time that the loop's thread has worked so far.
-std::chrono::microseconds workOf(wyltest::EventLoop& loop) {
-  rusage usage;
-  loop.run([&] { getrusage(RUSAGE_THREAD, &usage); });
-  const auto micros = [](const timeval& time) { return time.tv_sec * 1s + time.tv_usec * 1us; };
-  return micros(usage.ru_utime) + micros(usage.ru_stime);
-}
-
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -97,9 +87,9 @@ int main(int count, char** arguments) {
   }
   for (const auto& client : clients) client->beginToSend();
 
-  const auto before = workOf(serverLoop);
+  const auto before = serverLoop.processorTime();
   std::this_thread::sleep_for(duration);
-  const auto work = workOf(serverLoop) - before;
+  const auto work = serverLoop.processorTime() - before;
   serverLoop.stop();
   clientLoop.stop();
 

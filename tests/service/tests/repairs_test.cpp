@@ -2,8 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <ctime>
-
 #include "tests/service/media/parity.h"
 #include "tests/service/media/rtcp.h"
 #include "tests/service/media/transportfeedback.h"
@@ -326,14 +324,9 @@ TEST_F(RepairsTest, WhoReportsOnThousandsOfPacketsAtOnceKeepsNobodyWaiting) {
   while (reports.size() < 1200) {
     reports += rtcpPacket(RtcpType::kTransportFeedback, kArrivals, allLost + numberBytes(kMany, 2));
   }
-  const auto processorSeconds = [&] {
-    timespec time{};
-    serverLoop_.run([&] { clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time); });
-    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
-  };
-  const double before = processorSeconds();
+  const auto before = serverLoop_.processorTime();
   for (int i = 0; i < 100; ++i) bob.send(reports);
-  EXPECT_LT(processorSeconds() - before, 0.5);
+  EXPECT_LT(serverLoop_.processorTime() - before, std::chrono::milliseconds(500));
 }
 
 TEST_F(RepairsTest, NobodyEndsTheServerByWhatHeReports) {

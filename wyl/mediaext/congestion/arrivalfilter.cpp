@@ -19,6 +19,16 @@ constexpr int64_t kMostOften = 100, kMostAtFirst = 10'000;
 /// Where a report says on which packets it is.
 constexpr size_t kFirst = 8, kCount = 10, kShortest = 16;
 
+/// Of what it tells, its own time included: the engine puts that somewhere on its clock, and must not get before the
+/// beginning of it.
+webrtc::Timestamp earliestOf(const TransportFeedback& report) {
+  webrtc::Timestamp time = report.BaseTime(), earliest = time;
+  for (const TransportFeedback::ReceivedPacket& packet : report.GetReceivedPackets()) {
+    earliest = std::min(earliest, time += packet.delta());
+  }
+  return earliest;
+}
+
 }  // namespace
 
 void ArrivalFilter::onSent(uint16_t number) {
@@ -49,16 +59,12 @@ rtc::CopyOnWriteBuffer ArrivalFilter::filter(const rtc::CopyOnWriteBuffer& rtcp)
     if (!isPossible(first, all) || !report.Parse(header)) continue;
     reported_ += all;
     for (int i = 0; i < all; ++i) known_.reset(static_cast<uint16_t>(first + i + kFarAway));
-    // The engine puts the report's own time somewhere on its clock, and must not get before the beginning of that.
-    webrtc::Timestamp time = report.BaseTime(), earliest = time;
-    for (const TransportFeedback::ReceivedPacket& packet : report.GetReceivedPackets()) {
-      earliest = std::min(earliest, time += packet.delta());
-    }
+    const webrtc::Timestamp earliest = earliestOf(report);
     TransportFeedback news;
     news.SetSenderSsrc(report.sender_ssrc());
     news.SetMediaSsrc(report.media_ssrc());
     news.SetBase(first, earliest);
-    time = report.BaseTime();
+    webrtc::Timestamp time = report.BaseTime();
     size_t count = 0;
     for (const TransportFeedback::ReceivedPacket& packet : report.GetReceivedPackets()) {
       time += packet.delta();
