@@ -368,5 +368,27 @@ TEST_F(PublisherTest, ARenewalThatFailsIsRepeated) {
   EXPECT_EQ(published()[1].info().resource_id(), "camera");
 }
 
+TEST_F(PublisherTest, ALimitHoldsOnTheNextConnection) {
+  const auto isLimited = [this] {
+    uint32_t bandwidth = 0;
+    for (int i = 0; i < 50 && bandwidth != 300'000; ++i) {
+      wyltest::Clock::skip(100);
+      onSdkThread([&] { bandwidth = session_->stats().getRoomStats().available_send_bandwidth; });
+    }
+    return bandwidth == 300'000;
+  };
+  onSdkThread([this] {
+    session_->stats().enableStats(StreamSessionStats::Reader::application, true);
+    EXPECT_EQ(session_->publications().setVideoBitrate(camera_, 0, 300'000, false), WYL_Success);
+  });
+  publish(camera_);
+  waitForPublished(1);
+  answerPublish(0);
+  EXPECT_TRUE(isLimited());
+  onSdkThread([this] { EXPECT_EQ(join(), WYL_Success); });
+  hears("connected");
+  EXPECT_TRUE(isLimited());
+}
+
 }  // namespace
 }  // namespace rtcimp
