@@ -92,7 +92,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   wyltest::FakeImages images;
   rtcimp::DrawnBytes drawnBytes;
   AnnotationImp board(room, images, drawnBytes, boardOf("ben"), listener);
-  for (Steps steps({reinterpret_cast<const char*>(data), size}); steps.next();) take(board, steps);
+  room.onSdkThread([&] {
+    for (Steps steps({reinterpret_cast<const char*>(data), size}); steps.next();) take(board, steps);
+  });
   room.sent.clear();
 
   for (const auto& text : board.texts()) {

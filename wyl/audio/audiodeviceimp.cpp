@@ -39,18 +39,22 @@ int AudioDeviceImp::getSpeakers(std::vector<Speaker>& speakers) {
 }
 
 Microphone AudioDeviceImp::getMicrophone(const std::string& deviceId) {
-  std::vector<Microphone> microphones;
-  getMicrophones(microphones);
-  const Microphone* const found =
-      findDevice(microphones, deviceId, room_.getMultiDeviceManager(), DeviceKind::microphone);
-  return found ? *found : Microphone();
+  return onWorkThread([&] {
+    std::vector<Microphone> microphones;
+    getMicrophones(microphones);
+    const Microphone* const found =
+        findDevice(microphones, deviceId, room_.getMultiDeviceManager(), DeviceKind::microphone);
+    return found ? *found : Microphone();
+  });
 }
 
 Speaker AudioDeviceImp::getSpeaker(const std::string& deviceId) {
-  std::vector<Speaker> speakers;
-  getSpeakers(speakers);
-  const Speaker* const found = findDevice(speakers, deviceId, room_.getMultiDeviceManager(), DeviceKind::speaker);
-  return found ? *found : Speaker();
+  return onWorkThread([&] {
+    std::vector<Speaker> speakers;
+    getSpeakers(speakers);
+    const Speaker* const found = findDevice(speakers, deviceId, room_.getMultiDeviceManager(), DeviceKind::speaker);
+    return found ? *found : Speaker();
+  });
 }
 
 Microphone AudioDeviceImp::getRecordingMicrophone() {
