@@ -82,6 +82,27 @@ void start(rtcbase::RtHttpRequest& request, const std::string& path, RestFulClie
   });
 }
 
+/// Whether a path leads to a call, wherever the service has its interface.
+bool isCall(const std::string& path) {
+  const std::string lower = absl::AsciiStrToLower(path) + "/";
+  return std::ranges::any_of(std::array{"/rtc/", "/sdk/", "/sdkapi/", "/uploadfile/"},
+                             [&](const char* call) { return lower.find(call) != std::string::npos; });
+}
+
+/// Whether everybody reads the path alike: some servers take "/x/../a", "//a", "/%61" and "/a;b" for "/a".
+bool isPlain(const std::string& path) {
+  const auto has = [&path](const char* text) { return path.find(text) != std::string::npos; };
+  if (has(";") || has("\\") || has("//") || has("/./") || has("/../")) return false;
+  for (size_t i = path.find('%'); i != std::string::npos; i = path.find('%', i + 1)) {
+    const std::string code = path.substr(i + 1, 2);
+    unsigned char byte = 0;
+    if (code.size() < 2 || std::from_chars(code.data(), code.data() + 2, byte, 16).ptr != code.data() + 2) return false;
+    const bool isPart = byte < ' ' || absl::ascii_isalnum(byte) || byte == '.' || byte == '/';
+    if (isPart || byte == '%' || byte == ';' || byte == '\\') return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 ServiceAddress ServiceAddress::parse(std::string url) {
@@ -162,27 +183,6 @@ RestFulClient::Call RestFulClient::requestTo(const ServiceAddress& server, const
   request->set_path(path);
   request->set_timeout(timeout);
   return request;
-}
-
-/// Whether a path leads to a call, wherever the service has its interface.
-bool isCall(const std::string& path) {
-  const std::string lower = absl::AsciiStrToLower(path) + "/";
-  return std::ranges::any_of(std::array{"/rtc/", "/sdk/", "/sdkapi/", "/uploadfile/"},
-                             [&](const char* call) { return lower.find(call) != std::string::npos; });
-}
-
-/// Whether everybody reads the path alike: some servers take "/x/../a", "//a", "/%61" and "/a;b" for "/a".
-bool isPlain(const std::string& path) {
-  const auto has = [&path](const char* text) { return path.find(text) != std::string::npos; };
-  if (has(";") || has("\\") || has("//") || has("/./") || has("/../")) return false;
-  for (size_t i = path.find('%'); i != std::string::npos; i = path.find('%', i + 1)) {
-    const std::string code = path.substr(i + 1, 2);
-    unsigned char byte = 0;
-    if (code.size() < 2 || std::from_chars(code.data(), code.data() + 2, byte, 16).ptr != code.data() + 2) return false;
-    const bool isPart = byte < ' ' || absl::ascii_isalnum(byte) || byte == '.' || byte == '/';
-    if (isPart || byte == '%' || byte == ';' || byte == '\\') return false;
-  }
-  return true;
 }
 
 void RestFulClient::addFileServer(const std::string& url) {
