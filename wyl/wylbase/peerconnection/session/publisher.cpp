@@ -374,7 +374,11 @@ MediaConnection::Description Publisher::offerAgain() {
 }
 
 void Publisher::publishAgain() {
-  for (const Resource& resource : sent()) announce(resource);
+  for (const Resource& resource : sent()) {
+    CameraCapability before;  // The room server has forgotten what viewers need, and says so anew when it is less.
+    (void)setSentQuality(resource->mediaId, VideoQuality::high, &before);
+    announce(resource);
+  }
 }
 
 void Publisher::beginPicturesAnew() {
