@@ -148,7 +148,7 @@ bool Publications::watch(int viewer, const Info& wanted, int quality) {
     if (ssrcs.empty()) return false;
     ssrcs.resize(sizesFor(quality, ssrcs.size()));
     stopWatching(viewer, wanted);
-    watched_[{viewer, deviceOf(wanted)}] = {ssrcs, kHigh};
+    watched_[{viewer, deviceOf(wanted)}] = {ssrcs, quality > 0 ? quality : kHigh};
     std::vector<uint32_t> choice;
     if (stream == &published->stream()) choice = smallerStreamsOf(*published);
     choice.insert(choice.end(), ssrcs.begin(), ssrcs.end());

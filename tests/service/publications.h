@@ -50,8 +50,8 @@ class Publications {
   /// How many of them, from the smallest, somebody may get.
   int sizesInUse(const Info& sameDevice) const;
 
-  /// Of a main stream in a single size, viewers can only wish for another quality. The highest wish counts: who has
-  /// said nothing, or watches another stream, does not want less.
+  /// Of a main stream in a single size, viewers can only wish for another quality, as they do when they begin to watch.
+  /// The highest wish counts: who has said nothing, or watches another stream, does not want less.
   void wish(int viewer, const Info& sameDevice, int quality);
   /// What counts now; nothing when that is as it was.
   std::optional<int> newWish(const Info& sameDevice);

@@ -170,7 +170,8 @@ TEST(StandInPublicationsTest, APictureInASingleSizeIsAsLargeAsSomebodyWantsIt) {
   EXPECT_EQ(heard(), kLow);
   wish(bob, kHigh);
   EXPECT_EQ(heard(), kHigh);
-  wish(bob, kLow);
+  EXPECT_EQ(bob.receive().type(), room_pdu::USER_MSG);
+  EXPECT_EQ(bob.subscribe(camera, kLow), 0);  // As clients do that come back.
   EXPECT_EQ(heard(), kLow);
   service.room("1").remove("bob", 808);
   EXPECT_EQ(anna.receive().type(), room_pdu::USER_MSG);
