@@ -1,8 +1,12 @@
 #include "wyl/mediaext/peerfactorybuilder.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
+#include <barrier>
+#include <fstream>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "tests/support/silentfactory.h"
@@ -79,5 +83,34 @@ TEST_F(PeerFactoryTest, WhoAsksForAKeyFrameNeedsNoNewPicture) {
 
   EXPECT_TRUE(viewer.seesMore(webrtc::TimeDelta::Seconds(5)));
 }
+
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // They have a heap of their own.
+long residentMegabytes() {
+  long size = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> size >> resident;
+  return resident * getpagesize() >> 20;
+}
+
+void useLargePicture() { webrtc::I420Buffer::SetBlack(webrtc::I420Buffer::Create(4000, 3000).get()); }
+
+TEST_F(PeerFactoryTest, ThreadsKeepNoMemoryThatTheyHaveGivenBack) {
+  constexpr int kThreads = 20;
+  useLargePicture();
+  const long before = residentMegabytes();
+  std::barrier begin(kThreads), end(kThreads + 1), isMeasured(kThreads + 1);
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < kThreads; ++i) {
+    threads.emplace_back([&] {
+      begin.arrive_and_wait();
+      useLargePicture();
+      end.arrive_and_wait();
+      isMeasured.arrive_and_wait();
+    });
+  }
+  end.arrive_and_wait();
+  EXPECT_LT(residentMegabytes(), before + 20);
+  isMeasured.arrive_and_wait();
+}
+#endif
 
 }  // namespace
