@@ -15,7 +15,7 @@ struct Stream : webrtc::Syncable {
   void arrive(int64_t sentMs) {
     constexpr int64_t kSecond = 1000;
     info.latest_receive_time_ms = sentMs + wayMs;
-    info.latest_received_capture_timestamp = info.capture_time_source_clock = sentMs * ticksPerMs;
+    info.latest_received_capture_timestamp = info.capture_time_source_clock = (sentMs - stoodStillMs) * ticksPerMs;
     info.capture_time_ntp_secs = sentMs / kSecond;
     info.capture_time_ntp_frac = sentMs % kSecond * webrtc::NtpTime::kFractionsPerSecond / kSecond;
   }
@@ -36,7 +36,7 @@ struct Stream : webrtc::Syncable {
 
   static constexpr int kOwnDelayMs = 50;
   const int ticksPerMs, wayMs;
-  int leastMs = 0;
+  int leastMs = 0, stoodStillMs = 0;
   Info info;
 };
 
@@ -62,6 +62,22 @@ TEST(LipSyncTest, WhatComesSoonerWaitsForTheOtherButNotForLong) {
     voice.arrive(nowMs + 1000);
     lips.update();
     EXPECT_EQ(voice.leastMs, 0) << "there is no picture any more";
+  }
+}
+
+TEST(LipSyncTest, NobodyWaitsLongerAfterAPauseOfTheMicrophone) {
+  for (const int pauseMs : {100, 1000, 10'000}) {
+    Stream voice(48, 20), picture(90, 30);
+    rtcimp::LipSync lips(voice, picture);
+    int64_t nowMs = 5000;
+    for (int second = 0; second < 60; ++second) {
+      if (second == 30) voice.stoodStillMs = pauseMs;
+      voice.arrive(nowMs += 1000);
+      picture.arrive(nowMs);
+      lips.update();
+      EXPECT_EQ(voice.delayMs(), Stream::kOwnDelayMs) << second;
+      EXPECT_EQ(picture.delayMs(), Stream::kOwnDelayMs) << second;
+    }
   }
 }
 

@@ -20,12 +20,16 @@ constexpr int kFastestMs = 80;  // Faster changes of a voice can be heard.
 
 /// False when nothing has come since the last time, or too little to tell.
 bool measure(const absl::optional<webrtc::Syncable::Info>& info,
-             webrtc::StreamSynchronization::Measurements& measurements) {
+             std::optional<webrtc::StreamSynchronization::Measurements>& measurements) {
   if (!info) return false;
-  const int64_t before = std::exchange(measurements.latest_receive_time_ms, info->latest_receive_time_ms);
-  measurements.latest_timestamp = info->latest_received_capture_timestamp;
   const webrtc::NtpTime captured(info->capture_time_ntp_secs, info->capture_time_ntp_frac);
-  const auto result = measurements.rtp_to_ntp.UpdateMeasurements(captured, info->capture_time_source_clock);
+  const webrtc::NtpTime expected = measurements->rtp_to_ntp.Estimate(info->capture_time_source_clock);
+  // The clock of a voice stands still while another microphone is opened. What was before would count for a minute.
+  if (expected.Valid() && std::abs(expected.ToMs() - captured.ToMs()) > kUnnoticedMs) measurements.emplace();
+
+  const int64_t before = std::exchange(measurements->latest_receive_time_ms, info->latest_receive_time_ms);
+  measurements->latest_timestamp = info->latest_received_capture_timestamp;
+  const auto result = measurements->rtp_to_ntp.UpdateMeasurements(captured, info->capture_time_source_clock);
   return result != webrtc::RtpToNtpEstimator::kInvalidMeasurement && before != info->latest_receive_time_ms;
 }
 
@@ -36,7 +40,7 @@ void LipSync::update() {
   const bool isHeard = measure(voice, heard_), isSeen = measure(picture, seen_);
   if (!isSeen) return wait(0);
   int laterMs = 0;  // Than the voice does the picture come.
-  if (!isHeard || !webrtc::StreamSynchronization::ComputeRelativeDelay(heard_, seen_, &laterMs)) return;
+  if (!isHeard || !webrtc::StreamSynchronization::ComputeRelativeDelay(*heard_, *seen_, &laterMs)) return;
   laterMs += picture->current_delay_ms - voice->current_delay_ms;
   if (laterMs + voiceMs_ > 0) laterMs = std::max(laterMs - kAheadMs, -voiceMs_);
   if (std::abs(laterMs) < kUnnoticedMs) return;

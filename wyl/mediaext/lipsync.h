@@ -2,6 +2,8 @@
 #define WYL_MEDIAEXT_LIPSYNC_H_
 
 #include <memory>
+#include <optional>
+#include <utility>
 
 #include "api/call/call_factory_interface.h"
 #include "call/syncable.h"
@@ -24,7 +26,7 @@ class LipSync {
   void wait(int voiceMs);
 
   webrtc::Syncable &voice_, &picture_;
-  Measurements heard_, seen_;
+  std::optional<Measurements> heard_{std::in_place}, seen_{std::in_place};
   int voiceMs_ = 0;  ///< That the voice waits; below 0, the picture does.
 };
 
