@@ -17,6 +17,9 @@ namespace {
 constexpr std::chrono::milliseconds kReportInterval{50};
 constexpr std::chrono::milliseconds kUrgentReportInterval{10};
 
+/// On a busy machine, packets may come faster than they are handed on: after so many it is the turn of what users say.
+constexpr int kPacketsInTurn = 100;
+
 /// How often it is asked what fits a receiver's link.
 constexpr std::chrono::milliseconds kFitInterval{50};
 
@@ -254,12 +257,18 @@ void MediaServer::onCut() {
 void MediaServer::readUdp() {
   std::string packet;
   sockaddr_in from;
-  while (udp_.receive(&packet, &from)) {
+  for (int count = 0; count < kPacketsInTurn; ++count) {
+    if (!udp_.receive(&packet, &from)) return;
     if (!isHere()) continue;
     std::shared_ptr<UdpPath>& path = udpPaths_[uint64_t{from.sin_addr.s_addr} << 16 | from.sin_port];
     if (!path) path = std::make_shared<UdpPath>(*this, from, makeLink(), makeLink());
     std::shared_ptr(path)->onSent(packet);
   }
+  if (std::exchange(readsLater_, true)) return;
+  loop_.after(std::chrono::milliseconds(0), [this] {
+    readsLater_ = false;
+    readUdp();
+  });
 }
 
 BadLink MediaServer::makeLink() { return {loop_, withOtherSeed(quality_, links_++)}; }

@@ -143,6 +143,7 @@ class MediaServer : public Server {
   std::vector<std::string> candidates_;
   std::map<int, std::shared_ptr<MediaClient>> clients_;    // By node id.
   std::map<uint64_t, std::shared_ptr<UdpPath>> udpPaths_;  // By address.
+  bool readsLater_ = false;
 
   Arrivals<int> connections_;
   Arrivals<Stream> streams_;

@@ -1,13 +1,17 @@
 #include "tests/service/mediaserver.h"
 
+#include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <sys/socket.h>
 
 #include <random>
+#include <thread>
 
 #include "modules/rtp_rtcp/source/rtp_header_extensions.h"
 #include "modules/rtp_rtcp/source/rtp_packet.h"
 #include "tests/service/media/delivery.h"
 #include "tests/service/media/numbering.h"
+#include "tests/service/media/stun.h"
 #include "tests/service/standinservice.h"
 #include "tests/service/tests/engineclient.h"
 #include "tests/service/tests/rawclient.h"
@@ -134,6 +138,28 @@ TEST(StandInMediaTest, RoomsInviteWhoJoinsAndDismissWhoLeaves) {
   user.send(makePdu(room_pdu::USER_MSG, goodbye));
   service.room().next(room_pdu::USER_MSG);
   EXPECT_THAT(service.media().connected(), IsEmpty());
+}
+
+TEST(StandInMediaTest, WhoeverSpeaksIsHeardHoweverManyPacketsCome) {
+  StandInService service;
+  const auto invitation = service.media().admit(kAnna);
+  const std::string packet = nominatingRequest(invitation.iceUfrag + ":x", invitation.icePassword);
+  std::vector<std::jthread> senders(4);
+  for (std::jthread& sender : senders) {
+    sender = std::jthread([&packet, port = service.ports().media](const std::stop_token& end) {
+      const Descriptor socket(::socket(AF_INET, SOCK_DGRAM, 0));
+      const sockaddr_in server = {AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}, {}};
+      while (!end.stop_requested()) {
+        sendto(socket.get(), packet.data(), packet.size(), 0, reinterpret_cast<const sockaddr*>(&server),
+               sizeof(server));
+      }
+    });
+  }
+  for (int i = 0; i < 10; ++i) {
+    RawSignalClient user(service.ports().room);
+    user.askToOpen(service.accessToken());
+    user.openReply();
+  }
 }
 
 TEST(StandInMediaTest, NumbersGoOnAfterALongPause) {
