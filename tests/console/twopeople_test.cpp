@@ -213,12 +213,14 @@ TEST(ThreePeopleTest, OneRecordsTheScreenOfAnotherAndBothVoices) {
                      "grep -q 'PSNR.* average:[3-9][0-9]'"));
 }
 
-TEST(TwoPeopleTest, SeeAndHearEachOther) {
+TEST(TwoPeopleTest, SeeAndHearEachOtherWithoutAWarning) {
   const PretendedDevices devices;
   const XServer display;
   const Folder folder;
   StandInService service;
   ConsoleProcess anna(service.url(), "anna"), bob(service.url(), "bob");
+  const std::string warnings = folder.path("warnings.log");
+  anna.type("log warning " + warnings);
   for (ConsoleProcess* console : {&anna, &bob}) joinAndWatch(*console);
 
   anna.type("publishLocalCamera");
@@ -259,6 +261,7 @@ TEST(TwoPeopleTest, SeeAndHearEachOther) {
   bob.sees({"getPublishedCameras", "\"cameras\":[]"});
   EXPECT_EQ(anna.quit(), 0);
   EXPECT_EQ(bob.quit(), 0);
+  EXPECT_TRUE(isTrue("! grep -v setLogParams " + warnings + " >&2"));  // Which begins every log.
 }
 
 }  // namespace

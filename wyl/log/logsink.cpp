@@ -101,12 +101,20 @@ class StandardError : public LogSink {
   void writeLine(const std::string& line) override { std::fputs(line.c_str(), stderr); }
 };
 
-/// What the media engine warns of in calls that go well.
-bool isUsualWarning(const rtc::LogLineRef& line) {
-  static constexpr const char* kBeginnings[] = {
+/// What the media engine says in calls that go well: again and again, or as if something were wrong.
+bool isUsual(const rtc::LogLineRef& line, rtc::LoggingSeverity lowest) {
+  static constexpr const char* kRepeated[] = {
+      "Checking average QP ",
+      "Multiple playout delays set.",  // Lips wait for a voice that has a delay of its own.
+      "Packet received on SSRC: ",
+      "Removing resolution down-scaling setting.",
+      "Scaling up resolution, max pixels: ",
+  };
+  static constexpr const char* kWarnings[] = {
       "Blocking ",  // How often threads have waited for others. Only with the engine's assertions.
       "Config is invalid: min_bitrate_bps=-1; max_bitrate_bps=-1",
       "Elapsed time (",                                        // When something is sent after a pause.
+      "Failed to get icc profile",                             // Of a screen that has none.
       "Failed to send packet, matching RTP module not found",  // It was still to go out when its video ended.
       "No protected media SSRC supplied.",
       "PeerConnection constructed with legacy SDP semantics!",
@@ -114,9 +122,14 @@ bool isUsualWarning(const rtc::LogLineRef& line) {
       "RTX SSRCs configured but there's no configured RTX payload type.",
       "Using FrameBuffer3",
       "WRVMC::SetOutputVolume => (WARNING: no receive stream",  // For the voice of somebody who has left.
+      "start bitrate smaller than min bitrate",                 // On a link that carries next to nothing.
   };
-  return line.severity() == rtc::LS_WARNING &&
-         std::ranges::any_of(kBeginnings, [&](const char* text) { return absl::StartsWith(line.message(), text); });
+  const auto begins = [&](const char* text) { return absl::StartsWith(line.message(), text); };
+  if (lowest >= rtc::LS_INFO && std::ranges::any_of(kRepeated, begins)) return true;
+  if (lowest < rtc::LS_WARNING) return false;
+  // A packet that comes twice cannot be unprotected the second time. With a wrong key, the count goes on.
+  const bool isRepeatedPacket = begins("Failed to unprotect ") && absl::StrContains(line.message(), " count: 0\n");
+  return isRepeatedPacket || std::ranges::any_of(kWarnings, begins);
 }
 
 std::string elapsed(webrtc::Timestamp sinceFirstLine) {
@@ -150,7 +163,7 @@ std::string withoutSecrets(std::string text) {
 }
 
 void LogSink::attach(rtc::LoggingSeverity lowest) {
-  wantsUsualWarnings_ = lowest < rtc::LS_WARNING;
+  lowest_ = lowest;
   changeSinks([&] { rtc::LogMessage::AddLogToStream(this, lowest); });
 }
 
@@ -159,7 +172,7 @@ void LogSink::detach() {
 }
 
 void LogSink::OnLogMessage(const rtc::LogLineRef& line) {
-  if (!wantsUsualWarnings_ && isUsualWarning(line)) return;
+  if (isUsual(line, lowest_)) return;
   rtc::StringBuilder text;
   if (headShowsWallClock) {
     text << localTimeWithMillis("%m-%d %H:%M:%S") << " ";

@@ -15,7 +15,8 @@ class LogSink : public rtc::LogSink {
   virtual void writeLine(const std::string& line) = 0;
 
  protected:
-  /// With warnings as the lowest, those are left out that the media engine has in calls that go well.
+  /// What the media engine repeats all the time is left out above verbose lines, and with warnings as the lowest also
+  /// those that it has in calls that go well.
   void attach(rtc::LoggingSeverity lowest);
 
   /// No call of `writeLine` is running or starts after this returns.
@@ -26,7 +27,7 @@ class LogSink : public rtc::LogSink {
   void OnLogMessage(const rtc::LogLineRef& line) final;
   void OnLogMessage(const std::string& line) final { writeLine(line); }
 
-  bool wantsUsualWarnings_ = true;
+  rtc::LoggingSeverity lowest_ = rtc::LS_VERBOSE;
 };
 
 /// The text with "***" in place of passwords and keys.
