@@ -8,6 +8,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstdlib>
+#include <latch>
 #include <mutex>
 #include <shared_mutex>
 #include <utility>
@@ -24,14 +25,16 @@ struct Drawing {
 
   void end() {
     if (getpid() != process) return;  // A fork has none of the threads.
-    hasEnded = true;
+    // When the X server goes, each thread that talks to it exits. Two at once would take things apart under each other.
+    pid_t first = 0;
+    if (!exiting.compare_exchange_strong(first, gettid()) && first != gettid()) std::latch(1).wait();
     // A call that takes longer may wait for something that the exiting thread holds.
     if (calls.try_lock_for(std::chrono::seconds(5))) calls.unlock();
   }
 
   const pid_t process = getpid();
   std::shared_timed_mutex calls;  // Shared by those that are running.
-  std::atomic<bool> hasEnded{false};
+  std::atomic<pid_t> exiting{0};  // The thread that does, or 0.
 };
 
 /// An exit destroys what belongs to its thread ahead of everything else.
@@ -80,7 +83,7 @@ CVDisplayLink::CVDisplayLink(std::function<void()> output)
         bool isFirst = true;
         for (auto next = Clock::now(); state->waitUntil(next); next = std::max(next + interval, Clock::now())) {
           const std::shared_lock call(Drawing::ofAll().calls);
-          if (Drawing::ofAll().hasEnded) continue;
+          if (Drawing::ofAll().exiting != 0) continue;
           exitWatch.isInCall = true;
           state->output();
           exitWatch.isInCall = false;
@@ -92,7 +95,7 @@ CVDisplayLink::CVDisplayLink(std::function<void()> output)
 
 CVDisplayLink::~CVDisplayLink() {
   state_->stop();
-  if (thread_.get_id() == std::this_thread::get_id()) {
+  if (thread_.get_id() == std::this_thread::get_id() || Drawing::ofAll().exiting != 0) {
     thread_.detach();
   } else {
     thread_.join();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <latch>
 #include <memory>
@@ -79,6 +80,28 @@ TEST(DisplayLinkDeathTest, ItsCallMayExit) {
     std::latch(1).wait();
   };
   EXPECT_EXIT(exitInACall(), ::testing::ExitedWithCode(0), "");
+}
+
+TEST(DisplayLinkDeathTest, ItsCallMayExitWhileAnotherThreadDoes) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto exitTwice = [] {
+    static std::atomic<int> ends{0};
+    for (int i = 0; i < 20; ++i) {
+      std::atexit([] {
+        if (++ends > 1) std::_Exit(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        --ends;
+      });
+    }
+    static std::latch bothExit(2);
+    const CVDisplayLink link([] {
+      bothExit.arrive_and_wait();
+      std::exit(0);
+    });
+    bothExit.arrive_and_wait();
+    std::exit(0);
+  };
+  EXPECT_EXIT(exitTwice(), ::testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
