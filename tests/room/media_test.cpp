@@ -277,6 +277,31 @@ TEST_F(RoomMediaTest, MediaComeBackWhenTheLoginHasEndedMeanwhile) {
   screen.showsPicture();
 }
 
+class ClusterMediaTest : public wyltest::CameraRoomTest {
+ protected:
+  ClusterMediaTest() : CameraRoomTest({.cluster = true}) {}
+};
+
+TEST_F(ClusterMediaTest, MediaComeBackWhenTheTokenOfTheClusterHasEnded) {
+  wyltest::Participant cleo("another room", "cleo");
+  MediaUser anna("anna"), ben("ben");
+  Screen screen;
+  showCamera(anna, ben, screen);
+  const auto expectReturn = [&] {
+    for (const int nodeId : service_.media().connected()) service_.media().dismiss(nodeId);
+    ben.hearsAsParticipant("onConnectionStatus 4");
+    skipSeconds(10);
+    ben.hearsAsParticipant("onConnectionStatus 5");
+    screen.showsPicture();
+  };
+  service_.forgetLogins();
+  expectReturn();
+
+  service_.forgetLogins();  // The application cares for the login itself from now on.
+  EXPECT_EQ(cleo.room->join(cleo.self, "", nullptr, service_.accessToken()), WYL_Success);
+  expectReturn();
+}
+
 TEST_F(RoomMediaTest, NobodyHasLeftWhenTheServerRefusesNewKeys) {
   wyltest::Participant cleo("lobby", "cleo");
   MediaUser anna("anna"), ben("ben");

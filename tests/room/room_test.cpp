@@ -739,6 +739,21 @@ TEST_F(ClusterRoomTest, ACustomAddressNeedsTheTokenOfTheClusterToo) {
   endEngine();
 }
 
+TEST_F(ClusterRoomTest, ComesBackWithAnotherTokenOfTheClusterWhenTheLoginIsNotTheKits) {
+  Participant anna("lobby", "anna");
+  anna.room->join(anna.self, "", nullptr, service_.accessToken());
+  anna.hears("onConnectionStatus 5");
+  service_.room().refuse(WYL_Error_Unauthorized);
+  service_.room().cutConnections();
+  anna.hears("onConnectionStatus 1");
+  wyltest::Clock::skip(kRetry);
+  ASSERT_TRUE(wyltest::comesTrue([&] { return service_.rest().requests("/sdk/get_mcu").size() == 2; }));
+  service_.room().refuse(0);
+  wyltest::Clock::skip(kRetry);
+  anna.hears("onConnectionStatus 2");
+  endEngine();
+}
+
 class SecureRoomTest : public RoomTest {
  protected:
   SecureRoomTest() : RoomTest(trustedSettings(), /*secure=*/true) {}

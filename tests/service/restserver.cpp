@@ -193,13 +193,12 @@ RestServer::Reply RestServer::fileFor(const HttpRequest& request) const {
 }
 
 Json::Value RestServer::findRoomServer(const HttpRequest& request) {
-  const std::string token = parameter(request, "access_token");
-  if (!login_.knows(token)) return unknownToken();
+  if (!login_.knows(tokenOf(request))) return unknownToken();
   if (parameter(request, "room_id").empty()) return unknownRoom();
   Json::Value reply = success();
   reply["addr"] = room_.address();
   reply["websocket_addr"] = (request.secure ? "wss://" : "ws://") + room_.webSocketAddress(request.secure);
-  reply["access_token"] = token;
+  reply["access_token"] = login_.grant().token;
   return reply;
 }
 
