@@ -142,6 +142,7 @@ void UserManagerImp::BackUsersForReconnect(webrtc::TimeDelta delay) {
 void UserManagerImp::UnInit() {
   RoomPart::UnInit();
   participants_.clear();
+  idsByNode_.clear();
   missing_.clear();
   self_.status = {};
   isJoined_ = false;
@@ -156,9 +157,8 @@ const User& UserManagerImp::find(const std::string& userId) const {
 const User& UserManagerImp::findByNodeId(uint32_t nodeId) const {
   if (nodeId == RoomServices::kServer) return nobody_;
   if (nodeId == self_.nodeId) return self_;
-  const auto found = std::find_if(participants_.begin(), participants_.end(),
-                                  [nodeId](const auto& entry) { return entry.second.nodeId == nodeId; });
-  return found != participants_.end() ? found->second : nobody_;
+  const auto found = idsByNode_.find(nodeId);
+  return found != idsByNode_.end() ? find(found->second) : nobody_;
 }
 
 void UserManagerImp::SetSelfNodeId(uint32_t nodeId) {
@@ -170,14 +170,17 @@ void UserManagerImp::SetSelfNodeId(uint32_t nodeId) {
 /// nor may that one get what is meant for him.
 void UserManagerImp::takeNodeId(uint32_t nodeId) {
   constexpr uint32_t kNowhere = UINT32_MAX;
-  for (auto& [id, user] : participants_) {
-    if (user.nodeId == nodeId) user.nodeId = kNowhere;
-  }
+  const auto former = idsByNode_.extract(nodeId);
+  if (!former.empty()) participants_[former.mapped()].nodeId = kNowhere;
 }
 
 void UserManagerImp::store(const User& user) {
   takeNodeId(user.nodeId);
-  (user.userId == self_.userId ? self_ : participants_[user.userId]) = user;
+  if (user.userId == self_.userId) return void(self_ = user);
+  User& stored = participants_[user.userId];
+  idsByNode_.erase(stored.nodeId);
+  idsByNode_[user.nodeId] = user.userId;
+  stored = user;
 }
 
 void UserManagerImp::HandleUserInfo(const room_pdu::UserInfoMsg& body, const User& sender) {
@@ -236,6 +239,7 @@ void UserManagerImp::takeEntry(const room_pdu::UserInfo& entry) {
 
 /// He is no participant any more.
 void UserManagerImp::forget(const User& user) {
+  idsByNode_.erase(user.nodeId);
   owner_.onUserLeft(user);
   room_.getDeviceId2UserId().RemoveUser(user.userId);
 }

@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -108,6 +109,7 @@ class UserManagerImp final : public qelv::wyl::IMUserManager, public RoomPart<qe
   // On "SDKThread".
   User self_;
   std::map<std::string, User> participants_;  // By id, without the own user.
+  std::unordered_map<uint32_t, std::string> idsByNode_;
   bool isJoined_ = false;
 
   std::set<std::string> missing_;  // Were there before the connection was lost, and not seen since.
