@@ -364,7 +364,7 @@ bool RoomImp::isOf(const std::string& roomId, const std::string& userId) const {
 int RoomImp::say(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) {
   std::string packet = packed(type, toNodeId, body);
   addNumber(&packet, ++lastPacket_);
-  return entry_.send(std::move(packet));
+  return entry_.send(std::move(packet), SignalSession::Pdu::news);
 }
 
 std::string RoomImp::packed(room_pdu::RoomPduType type, uint32_t toNodeId,

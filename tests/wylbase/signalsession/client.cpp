@@ -33,8 +33,8 @@ int Client::connect(const std::string& address) {
   });
 }
 
-int Client::send(const std::string& text) {
-  return session_->Send(rtcimp::packPacket(room_pdu::PUBLIC_TEXT_MSG, 0, 0, text));
+int Client::send(const std::string& text, SignalSession::Pdu kind) {
+  return session_->Send(rtcimp::packPacket(room_pdu::PUBLIC_TEXT_MSG, 0, 0, text), kind);
 }
 
 Client::Told Client::nextState() { return states_.next(kAny, "state"); }

@@ -28,7 +28,7 @@ class Client final : private rtcimp::SignalSession::Listener {
   }
   /// `address` as the room gets it from the service.
   int connect(const std::string& address);
-  int send(const std::string& text);
+  int send(const std::string& text, rtcimp::SignalSession::Pdu kind = rtcimp::SignalSession::Pdu::command);
   void letGo() { session_.reset(); }
 
   /// The next that the listener is told. Throw when nothing comes.

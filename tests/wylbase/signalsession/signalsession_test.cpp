@@ -268,7 +268,7 @@ TEST_P(SignalSessionTest, ANewSessionPingsUntilAllIsAnswered) {
   open(client, service);
   service.room().hang(true);
   client.with(
-      [](SignalSession& session) { session.Send(toBytes(chat("is not sent again")), SignalSession::IfLost::forget); });
+      [](SignalSession& session) { session.Send(toBytes(chat("is not sent again")), SignalSession::Pdu::request); });
   for (int i = 0; i < 5; ++i) {
     service.room().send(chat("no answer"));
     client.nextText();
@@ -554,6 +554,25 @@ TEST_P(SignalSessionTest, RefusesMoreThanAServerThatHangsWillEverTake) {
   service.room().send(chat("after the answers"));
   client.nextText();
   EXPECT_EQ(client.send("more"), WYL_Success);
+}
+
+TEST_P(SignalSessionTest, CommandsPassNewsThatTheLineDoesNotTake) {
+  StandInService service;
+  Client client(settings(service));
+  open(client, service);
+  service.room().hang(true);
+  const std::string text(60000, 'x');
+  for (const char* const number : {"0", "1", "2", "3"}) client.send(number + text, SignalSession::Pdu::news);
+  client.send("command");
+  client.with([](SignalSession&) {});  // They are on their way.
+  service.room().hang(false);
+  const auto next = [&] { return service.room().next(room_pdu::PUBLIC_TEXT_MSG).body(); };
+  EXPECT_EQ(next(), "0" + text);
+  EXPECT_EQ(next(), "command");
+  EXPECT_EQ(next(), "1" + text);
+
+  client.with([](SignalSession& session) { session.DisConnect(); });
+  for (const char* const number : {"2", "3"}) EXPECT_EQ(next(), number + text);
 }
 
 TEST_P(SignalSessionTest, DropsAFrameThatItCannotDecipher) {

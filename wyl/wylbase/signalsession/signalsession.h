@@ -2,6 +2,7 @@
 #define WYL_WYLBASE_SIGNALSESSION_SIGNALSESSION_H_
 
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
@@ -99,15 +100,19 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   /// Gives the connection up and makes a new one to the same server.
   int ReConnect();
 
-  enum class IfLost { sendAgain, forget };
+  enum class Pdu {
+    command,
+    news,     ///< Lets others pass while the line is slower than its sender.
+    request,  ///< Is made anew when the session is open again, and not sent again.
+  };
 
   /// Never waits for another thread. What a connection loses, the next one sends again before anything else; only what
-  /// arrived in the last quarter of a second can come twice. `forget` is for requests that are made anew when the
-  /// session is open again. PDUs are lost for good when the session gives up, or the server has forgotten it.
+  /// arrived in the last quarter of a second can come twice. PDUs are lost for good when the session gives up, or the
+  /// server has forgotten it.
   ///
   /// `WYL_Error_Network_Failure` while the session is not open, and when the server has not taken the last 32 MB.
   /// `WYL_Error_Invalid_Arg` for a PDU that is empty or too long for a frame.
-  int Send(std::string pdu, IfLost ifLost = IfLost::sendAgain);
+  int Send(std::string pdu, Pdu kind = Pdu::command);
 
   /// For `OnOpening`. The PDU is lost when the server refuses the session. False when it is too long for a frame.
   bool SendBehindRequest(std::string_view pdu);
@@ -164,15 +169,22 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   void reconnectAfter(int ms);
   void tryAgain();
 
+  struct Queued {
+    std::string pdu;
+    Pdu kind;
+  };
   void sendQueued();
+  void sendWithNews(std::vector<Queued> queued);
   void sendLost();
   /// What goes out together, and what each body is.
   struct Batch {
     enum class Kind : char { pdu, ping, other };
     std::vector<std::string> bodies;
     std::vector<Kind> kinds;
+    size_t bytes = 0;  // Of PDUs.
   };
-  void addPdu(std::string body, IfLost ifLost, Batch* batch);
+  void addPdu(std::string body, Pdu kind, Batch* batch);
+  void addNews(Batch* batch);
   void addPing(Batch* batch);
   void send(Batch batch);
   void ping();
@@ -208,8 +220,11 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   int64_t hurriedAt_ = 0;
   int unanswered_ = 0;  // Pings in a row.
   UnconfirmedPdus unconfirmed_;
-  size_t sincePing_ = 0;  // Bytes of PDUs after the last ping.
-  int attempts_ = 0;      // Since the session was open.
+  size_t sincePing_ = 0;          // Bytes of PDUs after the last ping.
+  std::deque<std::string> news_;  // Wait for the line.
+  size_t newsBytes_ = 0;
+  size_t mostUnderWay_ = 0;  // News wait while the server has not confirmed so many bytes.
+  int attempts_ = 0;         // Since the session was open.
   int64_t lostAt_ = 0;
   int lastSequence_ = 0;  // Of the PDUs that were passed on.
   int32_t ownNode_ = 0;
@@ -220,13 +235,9 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
 
   webrtc::Mutex lock_;
   bool takesPdus_ RTC_GUARDED_BY(lock_) = false;
-  struct Queued {
-    std::string pdu;
-    IfLost ifLost;
-  };
   std::vector<Queued> queued_ RTC_GUARDED_BY(lock_);
   size_t queuedBytes_ RTC_GUARDED_BY(lock_) = 0;
-  size_t unconfirmedBytes_ RTC_GUARDED_BY(lock_) = 0;  // What `unconfirmed_` holds.
+  size_t unconfirmedBytes_ RTC_GUARDED_BY(lock_) = 0;  // What `unconfirmed_` and `news_` hold.
 
   PostedTasks tasks_;
 };

@@ -2,6 +2,7 @@
 #define WYL_WYLBASE_SIGNALSESSION_UNCONFIRMEDPDUS_H_
 
 #include <cstddef>
+#include <cstdint>
 #include <deque>
 #include <string>
 #include <utility>
@@ -21,10 +22,11 @@ class UnconfirmedPdus {
   /// Another connection stands. The next calls tell of everything that it sends, in order.
   void begin(rtcbase::SignalTransport::Delivered delivered);
   void onPdu(std::string body);
-  void onPing() { sent_.push_back({++count_, ""}); }
+  void onPing();
   void onOther() { lastSaid_ = ++count_; }  ///< Something that is not to be sent again.
 
-  void onPong();
+  /// Returns how many milliseconds the answer took.
+  int64_t onPong();
   /// For connections whose count of delivered bodies goes on while they live, and is certain.
   void onDelivered();
 
@@ -39,8 +41,9 @@ class UnconfirmedPdus {
 
  private:
   struct Sent {
-    size_t number;     // On its connection.
-    std::string body;  // Empty for a PING.
+    size_t number;       // On its connection.
+    std::string body;    // Empty for a PING.
+    int64_t sentAt = 0;  // For a PING, on the clock of `rtc::TimeMillis`.
   };
   void forgetFirst();
 

@@ -56,7 +56,7 @@ class RoomServices {
   virtual int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) = 0;
 
   /// The same for news, which are no state that the service keeps: when a loss makes them come twice, they are heard
-  /// once.
+  /// once. On a slow line, commands pass them.
   virtual int say(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) = 0;
   int SendData(room_pdu::RoomPduType, uint32_t, const room_pdu::TextMsg&) = delete;  // They are always news.
   int SendData(room_pdu::RoomPduType, uint32_t, const room_pdu::DATA&) = delete;
