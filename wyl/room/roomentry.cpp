@@ -302,7 +302,7 @@ std::string RoomEntry::invitation() const {
 
   request.set_media_connect_type(host_.getProxyType() == 1 ||
                                  RTCOption::Instance()->get<bool>(qelv::wyl::eo_media_connect_type));
-  request.set_crypto_type(static_cast<room_pdu::DataCryptoType>(host_.getDataCryptoType()));
+  request.set_crypto_type(host_.getDataCryptoType());
 
   room_pdu::JoinInfo* const info = request.mutable_join_info();
   info->mutable_user_policy();

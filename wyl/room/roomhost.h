@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "wyl/pdu/room_cmd_2.1.0.pb.h"
 #include "wyl/user.h"
 #include "wyl/wylbase/peerconnection/description/sdp.h"
 #include "wyl/wylrecord/authrestfulclient.h"
@@ -37,7 +38,7 @@ class RoomHost {
   virtual SystemInfo getSystemInfo() const = 0;
   virtual int getDefaultMediaPublishKeepAliveTime() const = 0;
   virtual int getProxyType() const = 0;
-  virtual int getDataCryptoType() const = 0;
+  virtual room_pdu::DataCryptoType getDataCryptoType() const = 0;
 
  protected:
   ~RoomHost() = default;

@@ -88,7 +88,7 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
                                       RestFulClient::Done done) override;
   SystemInfo getSystemInfo() const override;
   int getProxyType() const override { return proxyType_; }
-  int getDataCryptoType() const override { return dataCryptoType_; }
+  room_pdu::DataCryptoType getDataCryptoType() const override { return dataCryptoType_; }
 
  private:
   WYLEngineImp();
@@ -147,7 +147,7 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
 
   std::atomic<qelv::wyl::ITraceListener*> traceListener_{nullptr};
   std::atomic<int> proxyType_{0};
-  std::atomic<int> dataCryptoType_{1};
+  std::atomic<room_pdu::DataCryptoType> dataCryptoType_{room_pdu::DataCryptoTypeAES128};
   std::atomic<int> publishKeepAliveTime_{15000};
 
   mutable webrtc::Mutex infoLock_;
