@@ -24,6 +24,10 @@ namespace {
 constexpr size_t kLongestMessage = 65536 + 16;  // A PDU and its padding.
 constexpr int kSecondsToClose = 5;
 
+/// More stays in the network: others may talk faster than the transport's thread can follow.
+constexpr size_t kMostUntold = 2 << 20;
+constexpr size_t kCall = 100;  // What each takes beside its message, about.
+
 /// A connection on its way from one thread to another.
 class Connection {
  public:
@@ -82,6 +86,7 @@ class WSSignalTransport::Link final : public std::enable_shared_from_this<Link>,
     lastWords_ = std::move(lastWords);
     if (!isOpen_) return lws_set_timeout(socket_, PENDING_TIMEOUT_CLOSE_SEND, LWS_TO_KILL_SYNC);
     isClosing_ = true;
+    readOn();  // The server has a last word, too.
     lws_set_timeout(socket_, PENDING_TIMEOUT_CLOSE_SEND, kSecondsToClose);
     lws_callback_on_writable(socket_);
   }
@@ -124,7 +129,12 @@ class WSSignalTransport::Link final : public std::enable_shared_from_this<Link>,
       WYL_LOG_OF(this, WARNING) << "message of more than " << kLongestMessage << " bytes dropped";
       return;
     }
-    tell([body = std::move(body)](WSSignalTransport& transport) { transport.owner_.onReceived(body); });
+    const size_t size = body.size();
+    tell([body = std::move(body)](WSSignalTransport& transport) { transport.owner_.onReceived(body); }, size);
+  }
+
+  void readOn() {
+    if (socket_) lws_rx_flow_control(socket_, /*enable=*/1);
   }
 
   int write() {
@@ -180,11 +190,15 @@ class WSSignalTransport::Link final : public std::enable_shared_from_this<Link>,
 
   using Call = std::function<void(WSSignalTransport& transport)>;
 
-  void tell(Call call) {
+  void tell(Call call, size_t bytes = 0) {
     webrtc::MutexLock lock(&lock_);
     if (!transport_) return;
-    untold_.push_back(std::move(call));
+    untold_.push_back({std::move(call), kCall + bytes});
+    untoldBytes_ += untold_.back().bytes;
     if (untold_.size() == 1) tellNext();
+    if (untoldBytes_ < kMostUntold || !socket_) return;
+    isPaused_ = true;
+    lws_rx_flow_control(socket_, /*enable=*/0);
   }
 
   /// One after the other: what else the transport's thread has to do comes between the thousands of a flood.
@@ -196,17 +210,27 @@ class WSSignalTransport::Link final : public std::enable_shared_from_this<Link>,
     Call call;
     {
       webrtc::MutexLock lock(&lock_);
-      call = std::move(untold_.front());
+      call = std::move(untold_.front().call);
     }
     call(transport);
     webrtc::MutexLock lock(&lock_);
+    untoldBytes_ -= untold_.front().bytes;
     untold_.pop_front();
-    if (transport_ && !untold_.empty()) tellNext();
+    if (!transport_) return;
+    if (!untold_.empty()) tellNext();
+    if (untoldBytes_ > kMostUntold / 2 || !std::exchange(isPaused_, false)) return;
+    transport_->libwebsockets_->post([self = shared_from_this()] { self->readOn(); });
   }
 
   webrtc::Mutex lock_;
   WSSignalTransport* transport_ RTC_GUARDED_BY(lock_);
-  std::deque<Call> untold_ RTC_GUARDED_BY(lock_);  // The first one is on its way.
+  struct Untold {
+    Call call;
+    size_t bytes;
+  };
+  std::deque<Untold> untold_ RTC_GUARDED_BY(lock_);  // The first one is on its way.
+  size_t untoldBytes_ RTC_GUARDED_BY(lock_) = 0;
+  bool isPaused_ RTC_GUARDED_BY(lock_) = false;  // Until enough of them are told.
 
   std::shared_ptr<Link> self_;  // As long as libwebsockets knows it.
   lws* socket_ = nullptr;
