@@ -1,9 +1,13 @@
 #include <gmock/gmock.h>
 
+#include <atomic>
+
 #include "tests/service/pdu.h"
 #include "tests/support/cameraroom.h"
+#include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
 #include "tests/support/participant.h"
+#include "tests/support/patience.h"
 #include "wyl/devicemanager.h"
 #include "wyl/icameradevice.h"
 #include "wyl/imaudio.h"
@@ -202,6 +206,44 @@ TEST_F(HostileParticipantTest, CannotKeepWhatOthersHaveWrittenFromWhoJoinsLater)
   message.mutable_kvs(0)->set_value("bob");
   service_.room("lobby").send("anna", makePdu(room_pdu::ROOM_DATA_INFO, message));
   anna.hears("onAppDataNotify speaker bob");
+  IWYLEngine::Instance()->release();
+}
+
+TEST_F(HostileParticipantTest, CannotMakeOthersWaitForLongWhileHeMakesASlowApplicationHearMuch) {
+  wyltest::Participant anna("lobby", "anna");
+  ASSERT_EQ(anna.join(), WYL_Success);
+  anna.hears("onJoinResult 0");
+  constexpr int kMallory = 77, kBob = 78;
+  room_pdu::UserInfoMsg list;
+  for (const auto& [name, node] : {std::pair("mallory", kMallory), std::pair("bob", kBob)}) {
+    list.add_user()->set_user_id(name);
+    list.mutable_user(list.user_size() - 1)->set_node_id(node);
+  }
+  service_.room("lobby").send("anna", makePdu(room_pdu::USER_INFO_MSG, list));
+  anna.hears("onUserJoinNotify bob");
+
+  wyltest::Event slow;
+  std::atomic<int> calls{0};
+  anna.whenCalled = [&] {
+    if (calls++ == 0) slow.waited();
+  };
+  room_pdu::RoomDataInfo nothing;
+  constexpr int kPairs = 25'000, kMessages = 40;
+  for (int i = 0; i < kPairs; ++i) nothing.add_kvs();
+  for (int i = 0; i < kMessages; ++i) {
+    service_.room("lobby").send("anna", makePdu(room_pdu::ROOM_DATA_INFO, nothing, kMallory));
+  }
+  room_pdu::DATA word;
+  word.set_content("hello");
+  service_.room("lobby").send("anna", makePdu(room_pdu::PUBLIC_DATA, word, kBob));
+  room_pdu::RoomDataInfo last;
+  last.add_kvs()->set_key("last");
+  last.mutable_kvs(0)->set_value("one");
+  service_.room("lobby").send("anna", makePdu(room_pdu::ROOM_DATA_INFO, last));
+  EXPECT_TRUE(wyltest::comesTrue([&] { return anna.room->getAppData("last") == "one"; }));
+  slow.happened();
+  anna.hears("onPublicData hello bob");
+  EXPECT_LT(calls, kPairs * kMessages * 2 / 3);
   IWYLEngine::Instance()->release();
 }
 

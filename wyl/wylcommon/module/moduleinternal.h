@@ -148,7 +148,8 @@ class ModuleWithListener : public ModuleInternal {
     };
   }
 
-  static constexpr size_t kPlaceInQueue = 100;
+  /// Less than that in memory. But each takes the application time, and others wait behind it to be heard.
+  static constexpr size_t kPlaceInQueue = 1000;
 
   template <typename Call>
   void postTo(PostedTasks& tasks, Call&& call, size_t bytesBesideIt = 0) {
