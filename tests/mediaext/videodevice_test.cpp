@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <string>
 
 #include "rtc_base/event.h"
@@ -54,12 +55,13 @@ TEST(VideoDeviceTest, OnesCanBeginWithEveryKeyFrame) {
 }
 
 TEST(VideoDeviceTest, ADriverThatHangsHoldsNobodyUp) {
-  rtc::Event released;
+  const auto released = std::make_shared<rtc::Event>();  // The driver may still be at it when this test has ended.
   rtcimp::DeviceThread thread;
-  const auto answer = thread.run([&] { return released.Wait(rtc::Event::kForever); }, webrtc::TimeDelta::Millis(10));
+  const auto answer =
+      thread.run([released] { return released->Wait(rtc::Event::kForever); }, webrtc::TimeDelta::Millis(10));
   EXPECT_FALSE(answer);
   EXPECT_FALSE(thread.run([] { return true; }, webrtc::TimeDelta::Seconds(10)));
-  released.Set();
+  released->Set();
 }
 
 }  // namespace
