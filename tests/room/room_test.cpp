@@ -15,6 +15,7 @@
 #include "tests/support/participant.h"
 #include "tests/support/patience.h"
 #include "wyl/iwylengine.h"
+#include "wyl/pdu/packet.h"
 #include "wyl/pdu/statistic_log.pb.h"
 #include "wyl/resultcode.h"
 #include "wyl/roomoption.h"
@@ -950,6 +951,29 @@ TEST_F(RoomTest, WhatIsSaidWhileTheServiceStandsStillComesOnce) {
     if (heard.starts_with("onPublicMessage")) messages += heard.substr(16);
   }
   EXPECT_EQ(messages, "1 anna2 anna3 anna4 anna");
+}
+
+/// Somebody may leave the room and join it again before it is said once more.
+TEST_F(RoomTest, WhatWasHeardInOneStayDoesNotComeAgainInTheNext) {
+  constexpr int kBob = 77;
+  const auto said = [](const std::string& text, uint64_t number) {
+    room_pdu::TextMsg body;
+    body.set_content(text);
+    std::string packet = rtcimp::toBytes(wyltest::makePdu(room_pdu::PUBLIC_TEXT_MSG, body, kBob));
+    rtcimp::addNumber(&packet, number);
+    return *rtcimp::parsePacket(packet);
+  };
+  Participant anna("lobby", "anna");
+  for (const uint64_t next : {2, 3}) {
+    ASSERT_EQ(anna.join(), WYL_Success);
+    anna.hears("onJoinResult 0");
+    service_.room("lobby").send("anna", said("hello", 1));
+    service_.room("lobby").send("anna", said("bye", next));
+    anna.hears("onPublicMessage bye ");
+    anna.room->leave(0);
+  }
+  endEngine();
+  EXPECT_THAT(anna.heard(), Contains("onPublicMessage hello ").Times(1));
 }
 
 TEST_F(RoomTest, TakesCallsFromManyThreadsAndFromCallbacks) {

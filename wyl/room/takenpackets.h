@@ -11,13 +11,11 @@
 namespace rtcimp {
 
 /// What participants have said lately. Whose connection falls silent says it again on the next one, and it comes twice
-/// when the service has only stood still meanwhile.
+/// when the service has only stood still meanwhile, perhaps in another stay than before.
 class TakenPackets {
  public:
   /// False for one that came before. Those without a number are no news, and always taken.
   bool add(const room_pdu::Packet& packet);
-
-  void clear();
 
  private:
   using Packet = std::pair<int32_t, uint64_t>;  // Its sender and its number.
