@@ -299,6 +299,7 @@ TEST_F(AnnotationInternalImpTest, WhatTheServiceRemembersIsOlderThanWhatTheOwnUs
 
   EXPECT_EQ(module_.clear("board"), WYL_Success);
   receive(line("3", "anna"), 9);
+  receive(line("4", "ben", "anna"));  // The owner of the board has come back, and tells what he knew.
   EXPECT_THAT(listed(), IsEmpty());
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -36,7 +37,9 @@ std::string points(Dice& dice, int count) {
 /// A participant who draws on the board "plan" whatever comes to his mind.
 class Artist {
  public:
-  explicit Artist(const std::string& userId) : person(/*roomId=*/"lobby", userId) {}
+  /// `life` tells what he draws from what he drew before his application was started anew.
+  explicit Artist(const std::string& userId, int life = 0)
+      : person(/*roomId=*/"lobby", userId), prefix_(userId + std::to_string(life) + "-") {}
 
   void act(Dice& dice) {
     switch (dice.below(16)) {
@@ -97,9 +100,10 @@ class Artist {
   IMAnnotationInternal& drawings = *IMAnnotationInternal::getAnnotationInternal(person.room);
 
  private:
-  std::string nextId() { return person.self.userId + std::to_string(++last_) + "."; }
-  std::string anyId(Dice& dice) const { return person.self.userId + std::to_string(1 + dice.below(last_ + 1)) + "."; }
+  std::string nextId() { return prefix_ + std::to_string(++last_) + "."; }
+  std::string anyId(Dice& dice) const { return prefix_ + std::to_string(1 + dice.below(last_ + 1)) + "."; }
 
+  const std::string prefix_;
   int last_ = 0;
 };
 
@@ -128,48 +132,56 @@ class DrawingTest : public testing::TestWithParam<int> {
 
 TEST_P(DrawingTest, EverybodyHoldsTheSameObjectsAtTheEnd) {
   Dice dice(GetParam());
-  Artist anna("anna"), bob("bob"), cleo("cleo");
-  const std::array artists = {&anna, &bob, &cleo};
+  constexpr std::array kNames = {"anna", "bob", "cleo"};
+  std::array<std::unique_ptr<Artist>, 3> artists;
+  for (size_t i = 0; i < artists.size(); ++i) artists[i] = std::make_unique<Artist>(kNames[i]);
   const auto draw = [&](int times) {
     for (int i = 0; i < times; ++i) artists[dice.below(3)]->act(dice);
   };
   Artist& owner = *artists[dice.below(3)];
   qelv::wyl::IMWhiteboard::getWhiteboard(owner.person.room)
       ->createBoard({.boardId = "plan", .ownerId = owner.person.self.userId, .width = 1000, .height = 500});
-  for (Artist* const artist : artists) enter(*artist);
+  for (const auto& artist : artists) enter(*artist);
 
-  for (int round = 0; round < 10; ++round) {
+  for (int round = 1; round <= 10; ++round) {
     draw(40);
-    switch (dice.below(3)) {
+    const int who = dice.below(3);
+    Artist& artist = *artists[who];
+    switch (dice.below(4)) {
       case 0:  // For a moment.
-        cleo.person.room->reConnect();
+        artist.person.room->reConnect();
         draw(10);
         break;
       case 1:  // For good.
-        loseSession(cleo);
+        loseSession(artist);
         draw(10);
         wyltest::Clock::skip(1'000);
-        cleo.person.hears("onConnectionStatus 2");
+        artist.person.hears("onConnectionStatus 2");
+        break;
+      case 2:  // His application is started anew, and has yet to hear of what is there when he draws.
+        artist.person.room->release();
+        artists[who] = std::make_unique<Artist>(kNames[who], round);
+        enter(*artists[who]);
         break;
       default:
-        cleo.person.room->leave(0);
+        artist.person.room->leave(0);
         draw(10);
-        enter(cleo);
+        enter(artist);
     }
   }
 
   // Everybody's last object comes after all the others.
-  for (Artist* const artist : artists) {
+  for (const auto& artist : artists) {
     const std::string id = "last of " + artist->person.self.userId;
     ASSERT_TRUE(wyltest::comesTrue(
         [&] { return artist->draw(id, AnnotationToolType::line, "[{},{\"x\":9}]") == WYL_Success; }));
   }
-  for (Artist* const artist : artists) artist->sees({"last of anna", "last of bob", "last of cleo"});
+  for (const auto& artist : artists) artist->sees({"last of anna", "last of bob", "last of cleo"});
   Artist dora("dora");
   enter(dora);
   dora.sees({"last of anna", "last of bob", "last of cleo"});
-  for (Artist* const artist : {&bob, &cleo, &dora}) {
-    EXPECT_EQ(artist->board(), anna.board()) << "for " << artist->person.self.userId;
+  for (Artist* const artist : {artists[1].get(), artists[2].get(), &dora}) {
+    EXPECT_EQ(artist->board(), artists[0]->board()) << "for " << artist->person.self.userId;
   }
   qelv::wyl::IWYLEngine::Instance()->release();
 }

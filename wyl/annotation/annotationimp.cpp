@@ -471,8 +471,8 @@ void AnnotationImp::HandleObject(const UpdateAnnotationMsg& message) {
   const bool isOwn = object->userId == room_.getSelfUser().userId;
   if (object->userId != message.operuserid()) {
     // The owner of a board may tell newcomers what others have drawn. They themselves know better.
-    const bool isNews = !history_.knows(isOwn ? kSelf : object->userId, object->annotationId);
-    if (message.operuserid() != board_.ownerId || !isNews) return;
+    const bool isKnown = (isOwn && isOwnKnown_) || history_.knows(isOwn ? kSelf : object->userId, object->annotationId);
+    if (message.operuserid() != board_.ownerId || isKnown) return;
   }
   const bool isMark = isHighlight(object->toolType);
   if (isMark && isOwn) return endEarlierHighlight(object->annotationId);
