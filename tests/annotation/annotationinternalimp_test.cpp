@@ -275,6 +275,10 @@ TEST_F(AnnotationInternalImpTest, BeginsAnewAfterAReturn) {
   receive(change(2, room_pdu::annotation_tool_eraser_line, "1", "anna"), 9);
   receive(line("3"));
   EXPECT_THAT(listed(), ElementsAre("2", "3"));
+  room_.hasMissedNothing = false;
+  onSdkThread([this] { module_.SendWhiteAnnoData("board"); });
+  EXPECT_THAT(sent(), IsEmpty());  // There may be more.
+  room_.hasMissedNothing = true;
 
   onSdkThread([this] { module_.SendWhiteAnnoData("board"); });
   EXPECT_THAT(sent(), ElementsAre("2 17 ", "1 2 2"));

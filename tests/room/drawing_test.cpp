@@ -186,6 +186,28 @@ TEST_P(DrawingTest, EverybodyHoldsTheSameObjectsAtTheEnd) {
   qelv::wyl::IWYLEngine::Instance()->release();
 }
 
+/// The service leads him to another server when he has yet to hear of them.
+TEST(EarlierDrawingsTest, OutlastAMoveRightAfterTheirDrawerHasComeBack) {
+  constexpr size_t kMany = 4'000;
+  wyltest::StandInService service({.restLatency = std::chrono::milliseconds(10), .twoRoomServers = true});
+  wyltest::EngineLogin login;
+  login.to(service);
+  {
+    Artist anna("anna");
+    qelv::wyl::IMWhiteboard::getWhiteboard(anna.person.room)
+        ->createBoard({.boardId = "plan", .ownerId = "anna", .width = 1000, .height = 500});
+    anna.person.join();
+    anna.person.hears("onJoinResult 0");
+    const auto draw = [&] { return anna.draw("", AnnotationToolType::line, R"([{},{"x":9}])") == WYL_Success; };
+    for (size_t i = 0; i < kMany; ++i) ASSERT_TRUE(wyltest::comesTrue(draw));
+    anna.person.room->release();
+  }
+  Artist anna("anna");
+  anna.person.join();
+  EXPECT_TRUE(wyltest::comesTrue([&] { return anna.board().size() == kMany; })) << anna.board().size();
+  qelv::wyl::IWYLEngine::Instance()->release();
+}
+
 INSTANTIATE_TEST_SUITE_P(Seeds, DrawingTest, testing::Range(1, 9));
 
 }  // namespace

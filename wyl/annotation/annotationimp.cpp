@@ -357,13 +357,15 @@ int AnnotationImp::sendPresence(const Objects& objects, bool isThere) {
   return WYL_Success;
 }
 
-/// Messages of the last moments before a loss may never have arrived, so the own drawing begins anew.
+/// Messages of the last moments before a loss may never have arrived, so the own drawing begins anew. But what the
+/// service has yet to tell of it would be gone for everybody.
 void AnnotationImp::resendBoardAnnotations() {
-  isOwnKnown_ = isOwnKnown_ || history_.hasDrawn(kSelf);
+  isOwnKnown_ = isOwnKnown_ || (room_.hadCaughtUp() && history_.hasDrawn(kSelf));
   if (isOwnKnown_ && sendCleared() == WYL_Error_Network_Failure) {
     return tryAgain(kResend, [this] { resendBoardAnnotations(); });
   }
   untold_ = history_.getMyAnnotation();
+  if (!isOwnKnown_) std::erase_if(untold_, [](const Object& object) { return object->isEarlier; });
   if (const Object mark = history_.getMyHighlight()) untold_.push_back(mark);
   if (board_.ownerId == room_.getSelfUser().userId) {
     std::ranges::move(history_.getOtherAnnotation(), std::back_inserter(untold_));

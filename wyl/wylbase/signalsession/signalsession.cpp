@@ -259,6 +259,7 @@ void SignalSession::SetNodes(int32_t ownNode, int32_t serverNode) {
 }
 
 void SignalSession::onPong() {
+  answeredAt_ = rtc::TimeMillis();
   const size_t before = unconfirmed_.bytes();
   const bool isQuick = unconfirmed_.onPong() < kQuickAnswer;
   const size_t more = std::min(before - unconfirmed_.bytes(), kLeastUnderWay);

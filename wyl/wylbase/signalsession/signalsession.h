@@ -136,6 +136,8 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   int64_t GetReconnetStartTime() const { return lostAt_; }
   /// When the server last gave a sign of life, on the same clock; 0 without a connection.
   int64_t GetLastReceiveTime() const { return transport_ ? transport_->lastReceived() : 0; }
+  /// When the server last answered a ping, after all that it had to say before; on the same clock.
+  int64_t GetLastAnswerTime() const { return answeredAt_; }
   /// The server's address; empty until it is known.
   std::string GetConnectedAddr() const;
   /// This end of the connection. Leaves `ip` alone when it is not known.
@@ -218,6 +220,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
   rtcbase::SignalTransportPtr transport_;  // Null between two attempts.
   int64_t connectedAt_ = 0;
   int64_t hurriedAt_ = 0;
+  int64_t answeredAt_ = 0;
   int unanswered_ = 0;  // Pings in a row.
   UnconfirmedPdus unconfirmed_;
   size_t sincePing_ = 0;          // Bytes of PDUs after the last ping.

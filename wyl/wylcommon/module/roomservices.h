@@ -52,6 +52,10 @@ class RoomServices {
   /// Whether the room server has stopped answering. It gets what is sent meanwhile once it is within reach again.
   virtual bool isServerSilent() const = 0;
 
+  /// Whether all that the service tells who joins had come by the end of the last stay. On a slow line, what was drawn
+  /// on whiteboards takes long.
+  virtual bool hadCaughtUp() const = 0;
+
   /// Sends a command to the room server, or through it to the participant with that node id.
   virtual int SendData(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) = 0;
 
