@@ -30,7 +30,7 @@ ClientSession::ClientSession(int id, int32_t lastReceived, int serviceId)
 
 size_t ClientSession::connect(const std::shared_ptr<SignalConnection>& connection) {
   const auto former = connection_.lock();
-  if (former && former != connection) former->readRest();  // To the client, it has arrived.
+  if (former && former != connection) former->readRest();
   connection_ = connection;
   if (former && former != connection) former->close();
   for (const room_pdu::Packet& pdu : unconfirmed_) connection->sendPdu(pdu);

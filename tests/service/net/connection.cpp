@@ -62,6 +62,7 @@ void Connection::readRest() {
   constexpr int kMostReads = 1000;  // The system keeps less.
   for (int reads = 0; reads < kMostReads && !ignored_ && read(); ++reads) {
   }
+  while (!onItsWay_.empty()) takeNext();
 }
 
 void Connection::pause(std::chrono::milliseconds time) {
@@ -95,10 +96,16 @@ bool Connection::read() {
   std::array<char, 16384> buffer;
   const ssize_t count = recv(socket_.get(), buffer.data(), buffer.size(), 0);
   if (count < 0 && errno == EAGAIN) return false;
-  after(latency_, [this, received = std::string(buffer.data(), std::max<ssize_t>(count, 0))] {
-    if (received.empty() || !take(received)) close();
-  });
+  onItsWay_.emplace_back(buffer.data(), std::max<ssize_t>(count, 0));
+  after(latency_, [this] { takeNext(); });
   return count > 0 && socket_.isOpen();
+}
+
+void Connection::takeNext() {
+  if (onItsWay_.empty()) return;  // `readRest` did not wait for it.
+  const std::string received = std::move(onItsWay_.front());
+  onItsWay_.pop_front();
+  if (received.empty() || !take(received)) close();
 }
 
 bool Connection::take(std::string_view received) {

@@ -5,6 +5,7 @@
 #include <openssl/ssl.h>
 
 #include <chrono>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -35,7 +36,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void hold(bool held);
   /// While ignored, nothing is read.
   void ignore(bool ignored);
-  /// Reads what has come already, whoever's turn it is.
+  /// Reads what has come already, whoever's turn it is and however far it has to go. Clients that were told that it has
+  /// arrived do not say it again.
   void readRest();
   /// Nothing more is read for so long.
   void pause(std::chrono::milliseconds time);
@@ -54,6 +56,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   void onReady();
   /// False when nothing is left to read, for now or for good.
   bool read();
+  void takeNext();
   /// False when the client broke the protocol that carries the others.
   bool take(std::string_view received);
   void leave(std::string bytes);
@@ -67,6 +70,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::unique_ptr<Tls> tls_;
   std::chrono::milliseconds latency_{0};
   std::function<void()> closed_;
+  std::deque<std::string> onItsWay_;  // Has arrived for the system, but not for the service.
   std::string unused_;
   std::string unsent_;
   bool readsLater_ = false;

@@ -24,7 +24,10 @@ void Server::loseConnections() {
 
 void Server::cutConnections() {
   loop_.run([this] {
-    for (const auto& connection : std::set(connections_)) connection->close();
+    for (const auto& connection : std::set(connections_)) {
+      connection->readRest();
+      connection->close();
+    }
     onCut();
   });
 }
