@@ -7,6 +7,7 @@ namespace {
 
 constexpr uint32_t kAdd = 1;
 constexpr uint32_t kRemove = 2;
+constexpr uint32_t kUpdate = 3;
 
 /// Of what one participant says. What ends something may be as much again, so that nobody sees what is gone.
 constexpr size_t kMost = 64 << 20;
@@ -39,7 +40,8 @@ void Boards::add(const room_pdu::Packet& pdu, const std::string& sender) {
     return;
   }
   const auto message = bodyOf<room_pdu::UpdateBoardMsg>(pdu);
-  if (message.operuserid() != sender || owners_.try_emplace(message.boardid(), sender).first->second != sender) return;
+  if (message.operuserid() != sender) return;
+  if (message.opertype() != kUpdate && owners_.try_emplace(message.boardid(), sender).first->second != sender) return;
   if (message.opertype() == kRemove) forget(message.boardid());
   if (hasRoomFor(pdu, /*isEnd=*/message.opertype() == kRemove)) keep(pdu);
 }

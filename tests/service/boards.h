@@ -17,7 +17,8 @@ namespace wyltest {
 /// the place of what a clear has made void.
 class Boards {
  public:
-  /// What somebody says in the name of others, or about their boards, is not kept, nor more than clients take of one.
+  /// What somebody says in the name of others is not kept, nor about their boards, which everybody may change but only
+  /// they may end or show, nor more than clients take of one.
   void add(const room_pdu::Packet& pdu, const std::string& sender);
 
   /// In the order in which it was said. Of a removed board only that it was removed: somebody may come back who knows

@@ -255,9 +255,12 @@ TEST_F(WhiteboardTest, ABoardThatItsOwnerMakesAnewIsAsHeSays) {
   anew.title = "new";
   anew.width = 1600;
   join();
-  receive(kBob, "bob", BoardOperation::add, anew);
+  for (const Whiteboard& next : {board("plan"), anew}) receive(kBob, "bob", BoardOperation::add, next);
+  EXPECT_THAT(events(), ElementsAre("told add plan", "told add new"));
+  join();
+  events();
   receive(kBob, "bob", BoardOperation::add, board("plan"));  // At first, the service repeats what was said before.
-  EXPECT_THAT(events(), ElementsAre("told add new", "told add new"));
+  EXPECT_THAT(events(), ElementsAre("told add new"));
   wyltest::Clock::skip(1'100);
   receive(kBob, "bob", BoardOperation::add, board("plan"));
   EXPECT_THAT(events(), ElementsAre("told add plan"));

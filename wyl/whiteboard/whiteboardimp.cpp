@@ -185,6 +185,7 @@ void WhiteboardImp::onJoined(bool /*isReturn*/) {
   });
   removedOutside_ = removals_;
   for (auto& [id, board] : boards_) {
+    board.isLearnt = false;
     if (!isOwn(board)) {
       drawings_.SendWhiteAnnoData(id);
       continue;
@@ -436,6 +437,7 @@ void WhiteboardImp::onAdded(const Whiteboard& record) {
     if (!board && !limit_.allows(record.ownerId, std::ranges::count_if(boards_, isSameOwners) + 1)) return;
     board = &add(record);
     board->isFromService = isOwn(*board);
+    board->isLearnt = true;
   }
   if (board->record.ownerId != record.ownerId) return;
   if (isOwn(*board)) {
@@ -444,9 +446,8 @@ void WhiteboardImp::onAdded(const Whiteboard& record) {
       return tellRoom();
     }
     board->isAnnounced = board->isRepeatedAdd = true;
-  } else if (hasCaughtUp_ && !board->hasNews) {
-    takeOthersRecord(*board, record);
   }
+  if ((hasCaughtUp_ || board->isLearnt) && !board->hasNews) takeOthersRecord(*board, record);
   board->isKnown = true;
   notify(&IListener::onCreateBoardNotify, shown(*board));
 }

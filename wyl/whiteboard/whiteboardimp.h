@@ -61,6 +61,7 @@ class WhiteboardImp final : public RoomModuleInternal<qelv::wyl::IMWhiteboard>,
 
     // What others have heard of it.
     bool isKnown = false;      // At any time.
+    bool isLearnt = false;     // In this stay, from others: of that, the last word counts at once.
     bool isNew = true;         // In this stay, as far as is known here: the service may know an earlier one of its id.
     bool isAnnounced = false;  // In this stay.
     bool hasNews = false;      // Its record has changed since.
