@@ -51,7 +51,7 @@ class Application {
   std::string answer(const std::string& line) {
     static const std::map<std::string, std::function<NSInteger(Application&, Dice&)>> kDeeds = {
         {"join", [](Application& self, Dice&) { return self.join(); }},
-        {"joinAgain", [](Application& self, Dice&) { return self.enter([&] { return [self.room_ reJoin]; }); }},
+        {"joinAgain", [](Application& self, Dice&) { return self.joinAgain(); }},
         {"leave", [](Application& self, Dice&) { return self.leave(); }},
         {"startAnew", [](Application& self, Dice&) { return self.startAnew(); }},
         {"openMicrophone", [](Application& self, Dice&) { return [self.audio() openMicrophone]; }},
@@ -118,6 +118,10 @@ class Application {
       return [room_ joinWithUser:[[[WYLUser alloc] initWithUserId:toObjC(kSelf) userName:@"" userData:@""] autorelease]
                         delegate:guest_];
     });
+  }
+  NSInteger joinAgain() {
+    if (![room_ isWorking]) told_.clear();  // It begins anew.
+    return enter([this] { return [room_ reJoin]; });
   }
   NSInteger leave() {
     isOut_ = true;

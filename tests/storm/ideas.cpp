@@ -99,6 +99,16 @@ void lookAway(Person& self, Dice& dice) {
   self.expectResult("lookAway", [&] { return video(self).unsubscribe(id); });
 }
 
+void muteCamera(Person& self, Dice& dice) {
+  const std::string id = anyOwnCamera(self, dice).id;
+  self.call("muteLocalCamera", [&] { return video(self).muteLocalCamera(id); });
+}
+
+void unmuteCamera(Person& self, Dice& dice) {
+  const std::string id = anyOwnCamera(self, dice).id;
+  self.call("unmuteLocalCamera", [&] { return video(self).unmuteLocalCamera(id); });
+}
+
 void shareScreen(Person& self, Dice&) {
   self.expectResult("shareScreen", [&] {
     std::vector<ScreenWindow> own;
@@ -135,6 +145,19 @@ void unmute(Person& self, Dice&) {
   self.call("unmuteMicrophone", [&] { return audio(self).unmuteMicrophone(); });
 }
 
+/// One or everybody, for a while.
+void stopListening(Person& self, Dice& dice) {
+  const std::string user = anybody(dice);
+  dice.oneIn(4) ? self.call("muteSpeaker", [&] { return audio(self).muteSpeaker(); })
+                : self.call("muteAudio", [&] { return audio(self).muteAudio(user); });
+}
+
+void listenAgain(Person& self, Dice& dice) {
+  const std::string user = anybody(dice);
+  dice.oneIn(2) ? self.call("unmuteSpeaker", [&] { return audio(self).unmuteSpeaker(); })
+                : self.call("unmuteAudio", [&] { return audio(self).unmuteAudio(user); });
+}
+
 void switchCamera(Person& self, Dice& dice) {
   const std::string from = anyOwnCamera(self, dice).id, to = anyOwnCamera(self, dice).id;
   for (const std::string& fed : {ownCameraOf(self.userId()), filmOf(self.userId())}) {
@@ -161,8 +184,9 @@ void rename(Person& self, Dice& dice) {
 }
 
 void changeData(Person& self, Dice& dice) {
-  self.call("updateAppData",
-            [&] { return self.room()->updateAppData("key" + std::to_string(dice.below(5)), randomText(dice)); });
+  self.call("updateAppData", [&] {
+    return self.room()->updateAppData(Person::kKeys[dice.below(Person::kKeys.size())], randomText(dice));
+  });
 }
 
 void lookAround(Person& self, Dice&) {
@@ -260,6 +284,10 @@ const Ideas<Person> kPersonIdeas = {
     {"remove", remove, 25},
     {"mute", mute, 100},
     {"unmute", unmute, 100},
+    {"stopListening", stopListening, 50},
+    {"listenAgain", listenAgain, 50},
+    {"muteCamera", muteCamera, 50},
+    {"unmuteCamera", unmuteCamera, 25},
     {"switchCamera", switchCamera, 50},
     {"openAnothersMicrophone", openAnothersMicrophone, 50},
     {"closeAnothersMicrophone", closeAnothersMicrophone, 50},

@@ -137,6 +137,10 @@ void Person::startAnew(std::chrono::milliseconds patience) {
     }
   }
   endStay();
+  {
+    const std::lock_guard lock(lock_);
+    heard_.clear();  // What the next room hears is new to it.
+  }
   ears_.clear();
   room_ = story_.call(userId(), "obtain", [this] { return IRoom::obtain(kRoom, userId()); });
   if (!room()) story_.fault("who is logged in can obtain a room", userId());

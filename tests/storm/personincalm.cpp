@@ -57,6 +57,7 @@ std::string Person::isSeenAndHeard() {
     expectResult("publishCamera", [&] { return video.publishLocalCamera(camera, camera_.capturer); });
     return userId() + " shows no camera";
   }
+  video.unmuteLocalCamera(camera.id);
   if (video.isCameraPublished(filmOf(userId()))) {
     expectResult("unpublishCamera", [&] { return video.unpublishLocalCamera(filmOf(userId())); });
     return userId() + " shows a film of which nothing is left";
@@ -153,7 +154,9 @@ void Person::speak(bool isLoud) {
 std::string Person::hearsOnly(const std::string& speaker) {
   std::vector<std::string> heard;
   IMAudio& audio = *IMAudio::getAudio(room());
+  audio.unmuteSpeaker();
   audio.getSubAudioUsers(heard);
+  for (const std::string& other : heard) audio.unmuteAudio(other);
   if (speaker != userId() && std::ranges::find(heard, speaker) == heard.end()) {
     return userId() + " does not listen to " + speaker;
   }
@@ -244,6 +247,12 @@ Videos Person::videos() {
   for (const ScreenWindow& screen : screens) ++found[IMScreen::getScreen(room())->getOwnerId(screen.id)];
   std::erase_if(found, [](const auto& video) { return !isHonest(video.first); });
   return found;
+}
+
+std::string Person::appData() {
+  std::string data;
+  for (const char* const key : kKeys) data += std::string(" ") + key + "=" + room()->getAppData(key);
+  return data;
 }
 
 Drawings Person::drawings() {

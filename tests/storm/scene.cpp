@@ -28,15 +28,23 @@ bool isHostile(const Step& step) { return step.who == Hostile::kName; }
 bool isRest(const Step& step) { return step.what == "rest"; }
 bool pullsStrings(const Step& step) { return step.what.ends_with("AnothersMicrophone"); }
 
+/// Where some ideas are missing, the others meet more often. Nothing happens to those who never join.
+template <typename Self>
+Ideas<Self> someOf(Ideas<Self> ideas, Dice& dice) {
+  std::erase_if(ideas, [&](const Idea<Self>& idea) { return dice.oneIn(2) && idea.name != std::string("join"); });
+  return ideas;
+}
+
 }  // namespace
 
 Steps stepsOf(uint64_t seed) {
   Dice dice(seed);
   const auto end = 1s + dice.upTo(std::chrono::milliseconds(kLongestStorm - 1s).count());
   Steps steps;
+  const Ideas<Person> ideas = dice.oneIn(2) ? kPersonIdeas : someOf(kPersonIdeas, dice);
   for (int i = 0; i < kPeople; ++i) {
-    plan(nameOf(i), kPersonIdeas, /*longestPause=*/40ms, end, dice, steps);
-    plan(nameOf(i) + ".callback", kPersonIdeas, /*longestPause=*/200ms, end, dice, steps);
+    plan(nameOf(i), ideas, /*longestPause=*/40ms, end, dice, steps);
+    plan(nameOf(i) + ".callback", ideas, /*longestPause=*/200ms, end, dice, steps);
   }
   plan(Artist::kName, kArtistIdeas, /*longestPause=*/100ms, end, dice, steps);
   plan(Artist::kCallback, kArtistIdeas, /*longestPause=*/500ms, end, dice, steps);
@@ -145,7 +153,10 @@ void Scene::rest() {
       const std::string missing = isReady(person);
       return missing.empty() ? person.misses(truth()) : missing;
     });
-    story_.hold("the artist knows who is there and what he shows", 30s, [&] { return artist_.misses(truth()); });
+    story_.hold("the artist knows who is there and what he shows", 30s, [&] {
+      const std::string missing = artist_.isReady();
+      return missing.empty() ? artist_.misses(truth()) : missing;
+    });
   };
   settle();
   agree();  // Also before all join anew, which mends much.
@@ -159,6 +170,10 @@ void Scene::rest() {
   hold("every accepted call has one result", 30s, [](Person& person) { return person.awaits(); });
   // Who starts anew forgets what he has drawn, and so does a service that has lost its memory.
   if (std::ranges::none_of(steps_, isLossOfMemory)) {
+    hold("everybody has the same application data", 30s, [&](Person& person) {
+      const std::string own = person.appData(), others = people_.front()->appData();
+      return own == others ? "" : person.userId() + " has" + own + ", not" + others;
+    });
     hold("everybody sees the same drawings", 30s, [&](Person& person) {
       const std::string seen = listOf(person.drawings()), others = listOf(people_.front()->drawings());
       return seen == others ? "" : person.userId() + " sees" + seen + ", not" + others;
