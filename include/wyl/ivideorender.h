@@ -25,8 +25,8 @@ class IMAnnotation;
 ///     int RenderFrame(const qelv::wyl::IVideoFrame* frame) override { return paint(frame); }
 ///   };
 ///
-/// Pictures come on threads of the kit, one at a time. These threads carry the pictures of everybody: do not block
-/// them, and do not call the kit's modules or wait for a thread that may be doing so.
+/// Pictures come on threads of the kit, one at a time, which carry those of everybody: do not block them, nor wait for
+/// a thread that may be calling the kit. From there, call only `detachRender`, which takes effect right after.
 ///
 /// What it returns does not matter. It may be deleted at any time: its destructor begins with `notifyDestroy()`, after
 /// which no picture comes.

@@ -127,6 +127,29 @@ class VideoCallTest : public testing::Test {
   wyltest::EngineLogin login_;
 };
 
+TEST_F(VideoCallTest, ARenderMayTakeItselfAwayWithItsFirstPicture) {
+  struct Snapshot final : qelv::wyl::IVideoRender {
+    explicit Snapshot(std::function<int(Snapshot&)> detach) : detach(std::move(detach)) {}
+    ~Snapshot() override { notifyDestroy(); }
+    int SetSize(int /*width*/, int /*height*/) override { return WYL_Success; }
+    int RenderFrame(const IVideoFrame* frame) override {
+      if (frame == IVideoFrame::getBlackFrame()) return end.happened(), WYL_Success;
+      return detach(*this);
+    }
+    const std::function<int(Snapshot&)> detach;
+    wyltest::Event end;
+  };
+  const std::string camera = anna_->cameras[0].id;
+  ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);
+  anna_->hears("onPublishLocalResult 0 " + camera);
+  Snapshot first([this](Snapshot& self) { return anna_->video().detachRender(&self); });
+  Snapshot second([this, camera](Snapshot&) { return anna_->video().detachRender(camera); });
+  for (Snapshot* const snapshot : {&first, &second}) {
+    ASSERT_EQ(anna_->video().attachRender(camera, snapshot), WYL_Success);
+    EXPECT_TRUE(snapshot->end.waited());
+  }
+}
+
 TEST_F(VideoCallTest, OnesCameraIsSeenByTheOther) {
   const std::string camera = anna_->cameras[0].id, other = anna_->cameras[1].id;
   ASSERT_EQ(anna_->video().publishLocalCamera(), WYL_Success);

@@ -9,6 +9,7 @@
 #include "wyl/devicemanager/devicemanagerimp.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
+#include "wyl/thread/shownpicture.h"
 #include "wyl/wylbase/capture/capturefactory.h"
 #include "wyl/wylbase/capture/videocapturerproxy.h"
 #include "wyl/wylcommon/module/inputcheck.h"
@@ -322,6 +323,7 @@ int ScreenImp::attachRender(const std::string& deviceId, IVideoRender* render) {
 }
 
 int ScreenImp::detachRender(const std::string& deviceId) {
+  if (ShownPicture::isHere()) return tasks_.post(getWorkThread(), [=, this] { detachRender(deviceId); }), WYL_Success;
   return onWorkThread([&]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
     return room_.streams().renders().DetachRender(mediaOf(deviceId));
@@ -329,6 +331,7 @@ int ScreenImp::detachRender(const std::string& deviceId) {
 }
 
 int ScreenImp::detachRender(IVideoRender* render) {
+  if (ShownPicture::isHere()) return tasks_.post(getWorkThread(), [=, this] { detachRender(render); }), WYL_Success;
   return onWorkThread([&]() -> int {
     WYL_RETURN_IF_FAILED(InputPointArgValid(render));
     room_.streams().renders().DetachRender(render);

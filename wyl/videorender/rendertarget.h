@@ -7,6 +7,7 @@
 
 #include "wyl/ivideorender.h"
 #include "wyl/thread/gate.h"
+#include "wyl/thread/shownpicture.h"
 
 namespace rtcimp {
 
@@ -30,7 +31,9 @@ class RenderTarget {
   template <typename Use>
   void display(uint64_t show, Use&& use) {
     const Gate::Visit visit(gate_, show);
-    if (visit.isInside() && !isGone_) use(*render_);
+    if (!visit.isInside() || isGone_) return;
+    const ShownPicture picture;
+    use(*render_);
   }
 
   /// Ends a show, if it is still on, with a black picture.
