@@ -7,8 +7,12 @@
 #include <thread>
 
 #include "tests/mediaext/handcamera.h"
+#include "tests/support/clock.h"
+#include "tests/support/event.h"
+#include "tests/support/loggedlines.h"
 #include "tests/videorender/handtrack.h"
 #include "wyl/resultcode.h"
+#include "wyl/thread/threadmanager.h"
 
 namespace {
 
@@ -158,6 +162,33 @@ TEST_F(RenderManagerTest, RendersMayBeDeletedWhilePicturesArrive) {
   ends = true;
   decoder.join();
   EXPECT_EQ(renders.getRender(annasCamera), nullptr);
+}
+
+TEST_F(RenderManagerTest, TheLogSaysWhatARenderDoesWrong) {
+  struct Careless final : qelv::wyl::IVideoRender {  // Its destructor tells nobody.
+    int SetSize(int /*width*/, int /*height*/) override { return 0; }
+    int RenderFrame(const IVideoFrame* frame) override {
+      if (frame == IVideoFrame::getBlackFrame()) return 0;
+      shows.happened();
+      return mayGoOn.waited() ? 0 : 1;
+    }
+    wyltest::Event shows, mayGoOn;
+  };
+  const wyltest::LoggedLines log(rtc::LS_WARNING);
+  auto careless = std::make_unique<Careless>();
+  renders.NodifyVideoOn(annasCamera, track);
+  ASSERT_EQ(renders.AttachRender(annasCamera, careless.get()), WYL_Success);
+  std::jthread decoder([&] { show(*track); });
+  ASSERT_TRUE(careless->shows.waited());
+  std::jthread kit([&] { renders.DetachRender(careless.get()); });
+  while (log.with("RenderFrame has not returned").empty()) {
+    wyltest::Clock::advance(3000);
+    rtcimp::ThreadManagerImp::Instance()->getNetworkThread()->BlockingCall([] {});
+  }
+  careless->mayGoOn.happened();
+  decoder.join(), kit.join();
+  careless.reset();
+  EXPECT_EQ(log.with("notifyDestroy").size(), 1u);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 
 namespace qelv::wyl {
@@ -19,7 +20,16 @@ int DestroyNotify::removeListener(IListener* listener) {
   return WYL_Success;
 }
 
-DestroyNotify::~DestroyNotify() { notifyDestroy(); }
+DestroyNotify::~DestroyNotify() {
+  std::unique_lock lock(lock_);
+  const bool isLate = !listeners_.empty();
+  lock.unlock();
+  if (isLate) {
+    WYL_LOG_OF(this, ERROR) << "the destructor of a render does not begin with notifyDestroy(): a picture that comes "
+                               "while it runs ends the process";
+  }
+  notifyDestroy();
+}
 
 void DestroyNotify::notifyDestroy() {
   std::vector<IListener*> listeners;

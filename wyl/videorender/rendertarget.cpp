@@ -4,6 +4,8 @@
 #include <mutex>
 #include <utility>
 
+#include "wyl/videorender/awaitedpicture.h"
+
 namespace rtcimp {
 namespace {
 
@@ -53,7 +55,9 @@ uint64_t RenderTarget::begin() {
 }
 
 void RenderTarget::end(uint64_t show) {
-  if (isOn(show)) display(begin(), [](IVideoRender& render) { render.RenderFrame(IVideoFrame::getBlackFrame()); });
+  if (!isOn(show)) return;
+  const AwaitedPicture last;
+  display(begin(), [](IVideoRender& render) { render.RenderFrame(IVideoFrame::getBlackFrame()); });
 }
 
 void RenderTarget::leave() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "wyl/videorender/awaitedpicture.h"
 #include "wyl/videorender/rendertarget.h"
 #include "wyl/videorender/videoframeimp.h"
 
@@ -30,6 +31,7 @@ void VideoRenderProxy::ResetVideoTrack(const Track& track) {
   unbind();
   track_ = track;
   if (track_) return track_->AddOrUpdateSink(this, {});
+  const AwaitedPicture black;
   const auto viewers = this->viewers();
   for (const auto& viewer : *viewers) {
     viewer->target->display(viewer->show,
@@ -38,6 +40,7 @@ void VideoRenderProxy::ResetVideoTrack(const Track& track) {
 }
 
 void VideoRenderProxy::RegistRender(IVideoRender* render, bool isPreview) {
+  const AwaitedPicture last;
   const auto target = RenderTarget::of(render);
   Viewers viewers = *this->viewers();
   viewers.push_back(std::make_shared<Viewer>(Viewer{target, target->begin(), isPreview}));
@@ -109,7 +112,9 @@ void VideoRenderProxy::dismiss(const std::function<bool(const Viewer&)>& leaves)
 }
 
 void VideoRenderProxy::unbind() {
-  if (track_) track_->RemoveSink(this);  // Waits for a picture that is on its way.
+  if (!track_) return;
+  const AwaitedPicture last;
+  track_->RemoveSink(this);  // Waits for a picture that is on its way.
   track_ = nullptr;
 }
 

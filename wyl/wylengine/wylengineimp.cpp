@@ -164,9 +164,10 @@ int WYLEngineImp::uninit() {
   return WYL_Success;
 }
 
-void WYLEngineImp::waitForRunningCallbacks() const {
-  rtc::Thread* const signalThread = getSignalThread();
-  if (!rtc::Thread::Current()) callOn(signalThread, [] {});
+void WYLEngineImp::waitForRunningCallbacks() {
+  if (rtc::Thread::Current()) return;
+  expectDelivery();
+  callOn(getSignalThread(), [] {});
 }
 
 void WYLEngineImp::close() {

@@ -104,7 +104,7 @@ class WYLEngineImp final : public qelv::wyl::IWYLEngine,
   void close();
 
   /// Of any room, for threads of the application.
-  void waitForRunningCallbacks() const;
+  void waitForRunningCallbacks();
 
   /// Runs `ask` on "SDKThread" when the engine works.
   int askService(rtc::FunctionView<void()> ask);

@@ -113,6 +113,25 @@ TEST_F(ModuleInternalTest, SaysWhichCallbackKeepsAResultWaiting) {
   release();
 }
 
+TEST_F(ModuleInternalTest, SaysWhichCallbackKeepsTheEndOfItsListenerWaiting) {
+  const wyltest::LoggedLines log(rtc::LS_WARNING);
+  wyltest::Event called;
+  first_.whenCalled = [&] {
+    called.happened();
+    go_.waited();  // For the thread that takes the listener away.
+  };
+  module_.setListener(&first_);
+  module_.say("news");
+  ASSERT_TRUE(called.waited());
+  std::thread closing([this] { module_.setListener(nullptr); });
+  while (log.with("Listener has not returned").empty()) {
+    wyltest::Clock::advance(3000);
+    work_->BlockingCall([] {});
+  }
+  release();
+  closing.join();
+}
+
 TEST_F(ModuleInternalTest, AListenerMayGoAsSoonAsItWasReplaced) {
   for (int round = 0; round < 1000; ++round) {
     Listener listener;  // A late call would use a dead object.

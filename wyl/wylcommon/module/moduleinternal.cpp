@@ -22,6 +22,14 @@ std::string readable(const char* name) {
   return text ? text.get() : name;
 }
 
+/// `listener` is that of the callback that runs, if there is one.
+void logSlowCallback(const char* listener) {
+  if (!listener) return;
+  WYL_LOG(WARNING) << "a callback of " << readable(listener) << " has not returned for " << kUsualCallback.seconds()
+                   << " s, and others wait for it. It must not wait for another one, as for the result of a join, nor "
+                      "for a thread that ends something here or takes a listener away.";
+}
+
 }  // namespace
 
 ModuleInternal::~ModuleInternal() { WYL_LOG_OF(this, VERBOSE); }
@@ -54,8 +62,10 @@ rtc::Thread* ModuleInternal::getSignalThread() const {
 
 void ModuleInternal::waitForRunning(const PostedTasks& callbacks) const {
   const rtc::Thread* const signalThread = getSignalThread();
-  const rtc::Thread* const workThread = workThread_;
+  rtc::Thread* const workThread = workThread_;
   if (!signalThread || signalThread->IsCurrent() || (workThread && workThread->IsCurrent())) return;
+  PostedTasks alarm;
+  alarm.postDelayed(kDelivery, workThread, kUsualCallback, [] { logSlowCallback(RunningCallback::running_); });
   callbacks.waitForRunning();
 }
 
@@ -70,10 +80,7 @@ void ModuleInternal::expectDelivery() {
   const auto isDelivered = std::make_shared<std::atomic<bool>>(false);
   tasks_.post(getSignalThread(), [isDelivered] { *isDelivered = true; });
   tasks_.postDelayed(kDelivery, getWorkThread(), kUsualCallback, [isDelivered] {
-    const char* const listener = RunningCallback::running_;
-    if (*isDelivered || !listener) return;
-    WYL_LOG(WARNING) << "a callback of " << readable(listener) << " has not returned for " << kUsualCallback.seconds()
-                     << " s, and all others wait for it. It must not wait for one, as for the result of a join.";
+    if (!*isDelivered) logSlowCallback(RunningCallback::running_);
   });
 }
 

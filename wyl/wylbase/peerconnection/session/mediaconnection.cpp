@@ -9,6 +9,7 @@
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
 #include "wyl/stream/streamfactoryadatper.h"
+#include "wyl/videorender/awaitedpicture.h"
 #include "wyl/wylbase/peerconnection/description/descriptionobserver.h"
 #include "wyl/wylbase/peerconnection/description/mediaconfiguration.h"
 #include "wyl/wylbase/peerconnection/description/remoteanswer.h"
@@ -112,7 +113,10 @@ MediaConnection::Description MediaConnection::emptyAnswer() const {
 void MediaConnection::close() {
   candidates_.close();
   takesCandidates_ = isRefused_ = false;
-  if (peerConnection_) peerConnection_->Close();
+  if (peerConnection_) {
+    const AwaitedPicture last;
+    peerConnection_->Close();
+  }
   peerConnection_ = nullptr;
   tasks_.cancelAll();
   state_ = StreamState::none;
