@@ -10,6 +10,7 @@
 #include "tests/support/loggedlines.h"
 #include "tests/support/participant.h"
 #include "tests/support/proxyprogram.h"
+#include "wyl/devicemanager.h"
 #include "wyl/icameradevice.h"
 #include "wyl/ivideorender.h"
 #include "wyl/iwylengine.h"
@@ -63,6 +64,7 @@ class MediaUser final : private ConnectionAudioSink, private ConnectionVideoSink
                .type = MediaType::video},
         microphone{.userId = userId, .deviceId = userId + "-microphone", .type = MediaType::audio},
         participant_("lobby", userId) {
+    participant_.room->setMultiDeviceManager(qelv::wyl::MultiDeviceManager::Create());
     EXPECT_EQ(participant_.join(), WYL_Success);
     participant_.hears("onConnectionStatus 4");
     participant_.hears("onConnectionStatus 5");

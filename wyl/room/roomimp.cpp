@@ -136,8 +136,15 @@ int RoomImp::join(const User& user, const std::string& password, JoinCallback ca
       return WYL_Success;
     }
     if (entry_.isInside() && !isRemoved_) {
+      if (self.userId != userId_) {
+        WYL_LOG_OF(this, WARNING) << "joined as " << userId_ << " already. For another user, see IRoom::obtain";
+      }
       deliverJoinResult(WYL_Success);
       return WYL_Success;
+    }
+    if (manager_.isMixedUp(*this)) {
+      WYL_LOG_OF(this, WARNING) << "another user of this process is in the room with the same devices, and each takes "
+                                << "the other's for his own: see IRoom::setMultiDeviceManager";
     }
     if (!token.empty()) host_.restClient().setToken(token);
     host_.setUserInfo(self);

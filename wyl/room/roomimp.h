@@ -115,6 +115,10 @@ class RoomImp final : public qelv::wyl::IRoom,
   bool isOf(const std::string& roomId, const std::string& userId) const;
   /// Neither joined nor about to be.
   bool isAway() const { return !entry_.isInside() && !entry_.isEntering(); }
+  /// Two users in one room who have the same devices: each takes the other's for his own.
+  bool isMixedUpWith(const RoomImp& other) const {
+    return this != &other && !other.isAway() && roomId_ == other.roomId_ && deviceManager_ == other.deviceManager_;
+  }
 
  private:
   // RoomServices

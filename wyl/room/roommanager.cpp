@@ -36,6 +36,10 @@ void RoomManager::closeAllRoom() {
   rooms_.clear();
 }
 
+bool RoomManager::isMixedUp(const RoomImp& room) const {
+  return std::any_of(rooms_.begin(), rooms_.end(), [&](const auto& other) { return room.isMixedUpWith(*other); });
+}
+
 void RoomManager::logStats() {
   for (const auto& room : rooms_) room->logStats();
 }

@@ -29,6 +29,9 @@ class RoomManager {
   /// The engine is no longer initialised. Applications may still hold its rooms.
   void clearRooms();
 
+  /// With one of the others: see `RoomImp::isMixedUpWith`.
+  bool isMixedUp(const RoomImp& room) const;
+
   /// For the rooms that are there; later ones look at the option.
   void logStats();
 
