@@ -125,9 +125,9 @@ class WYL_API IMAudio : public IModule {
   /// second (`WYL_Failture` for others) and one channel or two. The voice is the one that arrives: to mute it here
   /// changes nothing. While the own microphone is muted, there is silence.
   ///
-  /// `WYL_Error_Wrong_Status` while the microphone is not open. Once accepted, the listener stays: when the microphone
-  /// is closed and opened again, through losses of the connection, and when the room is left and joined again. Another
-  /// listener for the same user takes its place.
+  /// Until `onMicrophoneStatusNotify` tells that it is open, `WYL_Error_Wrong_Status` or `WYL_Error_Not_Found`. Once
+  /// accepted, the listener stays: when the microphone is closed and opened again, through losses of the connection,
+  /// and when the room is left and joined again. Another listener for the same user takes its place.
   virtual int registerPCMDataListener(const std::string& userId, IAudioDataListener* listener, unsigned sampleRate,
                                       unsigned channels) = 0;
   /// No call to the listener starts after this returns, and none runs, unless this is called from within one.
