@@ -37,4 +37,17 @@ TEST(RsfecControllerTest, OnAFarWayParitySufficesForNearlyAllGroups) {
   EXPECT_LT(shareOfGroupsInNeedOfResends(10, 0.03, /*roundTripMs=*/300), 0.01);
 }
 
+TEST(RsfecControllerTest, AFarWayIsFarWhilePicturesHaveToWait) {
+  const auto protection = std::make_shared<rtcimp::Protection>();
+  rtcimp::RsfecController controller(protection);
+  const auto protectionAt = [&](int64_t roundTripMs) {
+    controller.UpdateFecRates(1'000'000, 30, /*loss=*/3, {}, roundTripMs);
+    return protection->loss.load();
+  };
+  const int far = protectionAt(500);
+  EXPECT_GT(far, 0);
+  EXPECT_EQ(protectionAt(0), far) << "what has left the encoder is still on its way";
+  EXPECT_EQ(protectionAt(50), 0);
+}
+
 }  // namespace

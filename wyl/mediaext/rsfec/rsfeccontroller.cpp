@@ -24,9 +24,9 @@ int forChance(int loss) {
 
 uint32_t RsfecController::UpdateFecRates(uint32_t bitsPerSecond, int /*frameRate*/, uint8_t loss,
                                          std::vector<bool> /*losses*/, int64_t roundTripMs) {
-  const bool isFar = roundTripMs >= kFarMs;
-  isProtecting_ = loss >= (isFar ? kLossOnFarWay : isProtecting_ ? kLossToGoOn : kLossToBegin);
-  protection_->loss = !isProtecting_ ? 0 : isFar ? loss + forChance(loss) : loss;
+  if (roundTripMs > 0) isFar_ = roundTripMs >= kFarMs;  // It is 0 while pictures have to wait.
+  isProtecting_ = loss >= (isFar_ ? kLossOnFarWay : isProtecting_ ? kLossToGoOn : kLossToBegin);
+  protection_->loss = !isProtecting_ ? 0 : isFar_ ? loss + forChance(loss) : loss;
 
   // Resends come on top of the parity, but never take more than half of the rate.
   const float ratio = rtcfec::RsfecEncoder::Ratio(protection_->loss);

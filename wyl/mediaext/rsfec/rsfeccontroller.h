@@ -32,7 +32,7 @@ class RsfecController : public webrtc::FecController {
 
  private:
   const std::shared_ptr<Protection> protection_;
-  bool isProtecting_ = false;
+  bool isFar_ = false, isProtecting_ = false;
 };
 
 }  // namespace rtcimp
