@@ -78,15 +78,28 @@ void VideoEncoderWrapper::SetRates(const RateControlParameters& rates) {
 void VideoEncoderWrapper::raiseRate() {
   const double wanted = rates_.bitrate.get_sum_bps();
   givenBps_ = givenBps_ == 0 ? wanted : std::min(wanted, givenBps_ * kMostAtOnce);
+  giveRate(givenBps_);
+}
+
+void VideoEncoderWrapper::giveRate(double bps) {
+  const double wanted = rates_.bitrate.get_sum_bps();
   RateControlParameters given = rates_;
   for (size_t size = 0; size < webrtc::kMaxSpatialLayers; ++size) {
     for (size_t layer = 0; layer < webrtc::kMaxTemporalStreams; ++layer) {
       if (!rates_.bitrate.HasBitrate(size, layer)) continue;
       const double share = rates_.bitrate.GetBitrate(size, layer) / std::max(1., wanted);
-      given.bitrate.SetBitrate(size, layer, static_cast<uint32_t>(givenBps_ * share));
+      given.bitrate.SetBitrate(size, layer, static_cast<uint32_t>(bps * share));
     }
   }
   encoder_->SetRates(given);
+}
+
+/// VP8's encoder keeps what it has saved, up to a second of its rate. When much has changed in a pause, it would spend
+/// all of that on the next picture, and voices would wait behind it.
+void VideoEncoderWrapper::takeSavings() {
+  if (codec_ != webrtc::kVideoCodecVP8) return;
+  giveRate(givenBps_ / 2);
+  giveRate(givenBps_);
 }
 
 void VideoEncoderWrapper::OnPacketLossRateUpdate(float lossRate) {
@@ -133,6 +146,7 @@ int32_t VideoEncoderWrapper::leaveOut(const std::vector<VideoFrameType>* types) 
                             << wait_.roundTripMs() << " input frame rate " << rates_.framerate_fps;
   // Nobody asks twice for a key frame: the next picture has to be one.
   if (types && std::ranges::count(*types, VideoFrameType::kVideoFrameKey) > 0) needsKeyFrame_ = true;
+  takeSavings();
   sender_->OnDroppedFrame(DropReason::kDroppedByMediaOptimizations);
   return WEBRTC_VIDEO_CODEC_OK;
 }

@@ -38,6 +38,8 @@ class VideoEncoderWrapper final : public webrtc::VideoEncoder, private webrtc::E
  private:
   int32_t pass(const webrtc::VideoFrame& frame, const EncodedFrameBuffer& picture);
   void raiseRate();
+  void giveRate(double bps);
+  void takeSavings();
   int32_t leaveOut(const std::vector<webrtc::VideoFrameType>* types);
 
   Result OnEncodedImage(const webrtc::EncodedImage& image, const webrtc::CodecSpecificInfo* about) override;
