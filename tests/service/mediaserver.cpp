@@ -353,6 +353,10 @@ void MediaServer::handOn(const RtpPacket& packet, MediaClient& sender) {
   for (const auto& [nodeId, knownSsrc] : stream.receivers()) {
     MediaClient& receiver = *find(nodeId);
     Delivery& delivery = receiver.deliveries[knownSsrc];
+    if (packet.isPadding()) {  // It does not say that this size flows.
+      if (delivery.size() == ssrc) receiver.send(packet, delivery);
+      continue;
+    }
     if (packet.type() == RtpTraffic::kRepeats && !receiver.takesExtras) {
       delivery.leaveOut(packet);
       continue;

@@ -82,6 +82,10 @@ bool RtpPacket::beginsKeyFrame() const {
   return isH264 || start.find("\x9d\x01\x2a") != std::string_view::npos;  // RFC 6386.
 }
 
+bool RtpPacket::isPadding() const {
+  return (bytes_[0] & 0x20) && payload().size() == static_cast<unsigned char>(bytes_.back());
+}
+
 size_t RtpPacket::payloadStart() const {
   if (!hasExtensions()) return extensions();
   return std::min(extensions() + 4 + 4 * readNumber(field(extensions() + 2, 2)), bytes_.size());

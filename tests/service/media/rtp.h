@@ -53,6 +53,8 @@ class RtpPacket {
   /// Whether a key frame of VP8 or H.264 begins here.
   bool beginsKeyFrame() const;
   bool endsPicture() const { return bytes_[1] & 0x80; }
+  /// Whether it holds nothing: clients try out what their link carries, also with a stream that does not flow.
+  bool isPadding() const;
 
   /// Counts all that its sender sends, whatever the stream. Not every packet has one.
   std::optional<uint16_t> transportNumber() const;

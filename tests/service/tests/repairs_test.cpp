@@ -283,6 +283,51 @@ TEST_F(RepairsTest, WhoCannotDecodeAPictureGetsAKeyFrameAlsoWhenAnotherOneWasJus
   }
 }
 
+/// Clients send it with any size, also with one that has ended.
+TEST_F(RepairsTest, ASizeOfWhichOnlyPaddingComesGivesWayToTheOther) {
+  constexpr uint32_t kLarge = 2000;
+  Person anna(*this, kAnna), bob(*this, kBob);
+  server_.forward(kAnna, {kStream, kLarge}, kBob);
+  uint16_t number = 0;
+  const auto send = [&](uint32_t ssrc, const std::string& content, bool isPadding = false) {
+    ++number;
+    std::string bytes =
+        RtpPacket({.type = kPicture, .number = number, .time = 3000u * number, .ssrc = ssrc}, content).bytes();
+    if (isPadding) bytes.front() |= 0x20;
+    anna.send(bytes);
+  };
+  const auto hasCome = [&](const std::string& picture) {
+    return !bob.media.all([&](const RtpPacket& p) { return p.payload() == picture; }).empty();
+  };
+  const auto countRequests = [&](uint32_t ssrc) {
+    const auto isRequest = [&](const std::string& report) { return readRtcp(report).undecodable.contains(ssrc); };
+    return anna.reports.all(isRequest).size();
+  };
+  const std::string large = std::string(kKeyFrame) + "large", small = std::string(kKeyFrame) + "small";
+  const auto sendSmall = [&] {
+    send(kLarge, std::string("\0\0\3", 3), /*isPadding=*/true);
+    send(kStream, small);
+  };
+  EXPECT_TRUE(comesTrue([&] {
+    send(kLarge, large);
+    return hasCome(large);
+  }));
+  const auto end = std::chrono::steady_clock::now();
+  EXPECT_TRUE(comesTrue([&] {
+    sendSmall();
+    return hasCome(small);
+  }));
+  EXPECT_LT(std::chrono::steady_clock::now() - end, std::chrono::seconds(3)) << "half a second after the last picture";
+
+  const size_t ofLarge = countRequests(kLarge), ofSmall = countRequests(kStream);
+  EXPECT_TRUE(comesTrue([&] {
+    sendSmall();
+    bob.send(keyFrameRequest(kStream));
+    return countRequests(kStream) > ofSmall;
+  }));
+  EXPECT_EQ(countRequests(kLarge), ofLarge);
+}
+
 TEST_F(RepairsTest, WhoFloodsTheServerFloodsNobodyElse) {
   constexpr uint32_t kVoice = 5000;
   constexpr int kMany = 1500;
