@@ -19,8 +19,9 @@ namespace qelv::wyl {
 ///   while (playing) capturer->inputCapturedFrame(time, FourCC::NV12, 1280, 720, data, size, 0, false);
 ///
 /// Pictures are taken as long as somebody shows or sends them: `WYL_Error_Wrong_Status` otherwise, so that the
-/// application may go on feeding all the time. They are copied during the call. The functions may be called from any
-/// thread.
+/// application may go on feeding all the time. They are copied during the call. A slide needs to be fed only once: the
+/// last picture is shown again twice a second until the next one comes, except where pictures are encoded already. The
+/// functions may be called from any thread.
 class WYL_API FakeVideoCapturer {
  public:
   /// Called on "SignalThread", one call at a time. May call the kit; must not block.

@@ -20,6 +20,7 @@
 #include "rtc_base/time_utils.h"
 #include "tests/service/standinservice.h"
 #include "tests/support/arrivals.h"
+#include "tests/support/clock.h"
 #include "tests/support/enginelogin.h"
 #include "tests/support/event.h"
 #include "tests/support/folder.h"
@@ -204,6 +205,26 @@ TEST_F(FeedingTest, PicturesOfAllFormatsAreSeenAsTheyAre) {
   const std::vector<uint8_t> file = bitmapFile(*picture);
   EXPECT_TRUE(isSeen(picture,
                      [&] { return capturer->inputCapturedBmpFrame(file.data(), static_cast<unsigned>(file.size())); }));
+  FakeVideoCapturer::Destroy(capturer);
+}
+
+TEST_F(FeedingTest, ASlideThatWasFedOnceIsSeenByWhoComesLater) {
+  login_.to(service_);
+  wyltest::Participant &anna = join("lobby", "anna"), &ben = join("lobby", "ben");
+  FakeVideoCapturer* const capturer = FakeVideoCapturer::Create(nullptr, FourCC::I420, /*isScreen=*/false);
+  qelv::wyl::Camera camera;
+  camera.id = "anna_slides";
+  ASSERT_EQ(anna.video().publishLocalCamera(camera, capturer), WYL_Success);
+  ben.hears("onPublishCameraNotify anna_slides");
+  const Picture slide = drawn(1);
+  const std::vector<uint8_t> data = converted(*slide, FourCC::I420);
+  EXPECT_EQ(capturer->inputCapturedFrame(0, FourCC::I420, kWidth, kHeight, data.data(), data.size(), 0, false),
+            WYL_Success);
+  wyltest::Clock::skip(1100);  // So late, no key frame shows it by itself.
+  View view;
+  ASSERT_EQ(ben.video().attachRender(camera.id, &view), WYL_Success);
+  ASSERT_EQ(ben.video().subscribe(camera.id), WYL_Success);
+  EXPECT_TRUE(view.sees(slide, [] {}));
   FakeVideoCapturer::Destroy(capturer);
 }
 

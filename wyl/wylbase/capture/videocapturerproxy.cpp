@@ -50,6 +50,10 @@ class Capturers {
   std::map<const FakeVideoCapturer*, std::shared_ptr<VideoCapturerProxy>> capturers_ RTC_GUARDED_BY(lock_);
 };
 
+/// Only the next picture shows that the last one got lost, or was left out where a link was full.
+constexpr int64_t kBetweenRepeatsUs = 500'000;
+constexpr int kRepeat = 0;  // Timer.
+
 /// A whole turn is none.
 int withinTurn(int rotation) { return rotation == 360 ? 0 : rotation; }
 
@@ -106,7 +110,12 @@ CaptureState VideoCapturerProxy::Start(const cricket::VideoFormat& format) {
                                            (format.framerate() < 10 ? kToleranceOfSlow : kTolerance));
   SetCaptureFormat(format);
   if (IsRunning()) return CaptureState::running;
+  {
+    webrtc::MutexLock lock(&frameLock_);
+    picture_ = nullptr;
+  }
   SetState(CaptureState::running);
+  repeatAfter(kBetweenRepeatsUs);
   tell([](Listener& listener) { listener.onStart(); });
   return CaptureState::running;
 }
@@ -114,6 +123,7 @@ CaptureState VideoCapturerProxy::Start(const cricket::VideoFormat& format) {
 void VideoCapturerProxy::Stop() {
   if (!IsRunning()) return;
   SetState(CaptureState::stopped);
+  repeats_.cancel(kRepeat);
   tell([](Listener& listener) { listener.onStop(); });
 }
 
@@ -179,14 +189,26 @@ int VideoCapturerProxy::setFourFormat(FourCC format) {
 int VideoCapturerProxy::input(uint64_t pts, const RawPicture& picture) {
   if (!IsRunning()) return WYL_Error_Wrong_Status;
   webrtc::MutexLock lock(&frameLock_);
-  if (isScreen_ && isTooSoon()) return WYL_Success;
   const auto buffer = toI420(picture, buffers_);
   if (!buffer) {
     WYL_LOG_OF(this, WARNING) << "Input invalid arg,width = " << picture.width << "height = " << picture.height
                               << "sample_size = " << picture.size << "rotation = " << picture.rotation;
     return WYL_Error_Invalid_Arg;
   }
-  return deliver(pts, buffer);
+  picture_ = buffer;
+  return isScreen_ && isTooSoon() ? WYL_Success : deliver(pts, buffer);
+}
+
+void VideoCapturerProxy::repeatAfter(int64_t us) {
+  repeats_.cancel(kRepeat);
+  const auto repeat = [this] {
+    webrtc::MutexLock lock(&frameLock_);
+    if (!IsRunning()) return;
+    const int64_t left = shownAt_ + kBetweenRepeatsUs - rtc::TimeMicros();
+    if (picture_ && left <= 0) deliver(/*pts=*/0, picture_);
+    repeatAfter(left > 0 ? left : kBetweenRepeatsUs);
+  };
+  repeats_.postDelayed(kRepeat, ThreadManagerImp::Instance()->getSignalThread(), webrtc::TimeDelta::Micros(us), repeat);
 }
 
 bool VideoCapturerProxy::isTooSoon() {
@@ -197,7 +219,7 @@ bool VideoCapturerProxy::isTooSoon() {
 }
 
 int VideoCapturerProxy::deliver(uint64_t pts, const rtc::scoped_refptr<webrtc::VideoFrameBuffer>& buffer) {
-  const int64_t now = rtc::TimeMicros();
+  const int64_t now = shownAt_ = rtc::TimeMicros();
   const int64_t time = static_cast<int64_t>(pts / rtc::kNumNanosecsPerMicrosec);
   OnFrame(webrtc::VideoFrame::Builder()
               .set_video_frame_buffer(buffer)

@@ -60,6 +60,8 @@ class VideoCapturerProxy : public qelv::wyl::FakeVideoCapturer, public VideoCapt
 
  private:
   int input(uint64_t pts, const RawPicture& picture);
+  /// Shows the last picture once more if none has come by then, and goes on like that.
+  void repeatAfter(int64_t us);
   bool isTooSoon() RTC_EXCLUSIVE_LOCKS_REQUIRED(frameLock_);
   void tell(void (*call)(Listener&));
 
@@ -67,6 +69,8 @@ class VideoCapturerProxy : public qelv::wyl::FakeVideoCapturer, public VideoCapt
   std::atomic<FourCC> format_;
   std::atomic<int64_t> minFrameInterval_{0};  // Between pictures of a screen, in nanoseconds.
 
+  rtc::scoped_refptr<webrtc::VideoFrameBuffer> picture_ RTC_GUARDED_BY(frameLock_);  // The last that was fed.
+  int64_t shownAt_ RTC_GUARDED_BY(frameLock_) = 0;
   int64_t lastFrameTime_ RTC_GUARDED_BY(frameLock_) = 0;
   webrtc::VideoFrameBufferPool buffers_ RTC_GUARDED_BY(frameLock_);
   rtc::TimestampAligner times_ RTC_GUARDED_BY(frameLock_);
@@ -74,6 +78,7 @@ class VideoCapturerProxy : public qelv::wyl::FakeVideoCapturer, public VideoCapt
   webrtc::Mutex listenerLock_;
   Listener* listener_ RTC_GUARDED_BY(listenerLock_) = nullptr;
   PostedTasks callbacks_{PostedTasks::AtEnd::leaveRunning};
+  PostedTasks repeats_;
 };
 
 }  // namespace rtcimp
