@@ -356,6 +356,16 @@ TEST_F(AudioTest, FollowsWhoIsHeard) {
   EXPECT_THAT(listener_.told(), ElementsAre("ben none"));
 }
 
+TEST_F(AudioTest, TellsOfTheMicrophoneOfWhoHadOnlySeemedToLeave) {
+  media_.subscribed.insert(kBens);
+  result(&ConnectionAudioSink::onSubscriptionAudio, 0, "ben", "ben-mic");
+  room_.onSdkThread([this] { audio_.onUserLeft(room_.findUser("ben")); });
+  room_pdu::UserInfo ben = room_.entry("ben", "Ben", kBen);
+  *ben.add_speakers() = speaker("ben-mic", room_pdu::muted);
+  room_.list({ben});
+  EXPECT_THAT(listener_.told(), ElementsAre("ben published", "ben none", "ben muted"));
+}
+
 TEST_F(AudioTest, HearsWhoeverOpensHisMicrophoneAndTriesAgain) {
   const auto isTold = [this](void (ConnectionAudioSink::*event)(const std::string&, const std::string&)) {
     room_.onSdkThread([&] { (media_.audio->*event)("ben", "ben-mic"); });

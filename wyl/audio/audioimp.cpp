@@ -202,8 +202,13 @@ void AudioImp::onJoined(bool isReturn) {
 }
 
 void AudioImp::onUserListed(const room_pdu::UserInfo& entry) {
-  for (const room_pdu::Speaker& speaker : entry.speakers()) addMicrophone(entry.user_id(), fromPdu(speaker));
-  if (told_.contains(entry.user_id())) tellStatus(entry.user_id(), others_.GetRemoteMicrophoneStatus(entry.user_id()));
+  const std::string& userId = entry.user_id();
+  bool isNews = told_.contains(userId);
+  for (const room_pdu::Speaker& speaker : entry.speakers()) {
+    addMicrophone(userId, fromPdu(speaker));
+    isNews |= others_.isOpen(userId, speaker.id());  // He had only seemed to leave.
+  }
+  if (isNews) tellStatus(userId, others_.GetRemoteMicrophoneStatus(userId));
 }
 
 void AudioImp::onUserLeft(const User& user) {
