@@ -35,7 +35,10 @@ class Link {
   using Time = std::chrono::microseconds;
 
   explicit Link(const LinkQuality& quality)
-      : quality_(quality), losses_(quality.loss, quality.burst, quality.seed), chance_(quality.seed) {}
+      : quality_(quality),
+        losses_(quality.loss, quality.burst, quality.seed),
+        chance_(quality.seed),
+        wandering_(quality.seed) {}
 
   /// From the next packet on. Losses go on as they were, unless they change: a way may get longer every few packets.
   void change(const LinkQuality& quality) {
@@ -68,7 +71,7 @@ class Link {
     if (quality_.mostKbps <= quality_.kbps) return quality_.kbps;
     constexpr std::chrono::milliseconds kStep{250};
     for (wanderedAt_ = std::max(wanderedAt_, now - 4 * kStep); now - wanderedAt_ >= kStep; wanderedAt_ += kStep) {
-      place_ = std::clamp(place_ + std::normal_distribution<>(0, 0.1)(chance_), 0., 1.);
+      place_ = std::clamp(place_ + std::normal_distribution<>(0, 0.1)(wandering_), 0., 1.);
     }
     return quality_.kbps * std::pow(static_cast<double>(quality_.mostKbps) / quality_.kbps, place_);
   }
@@ -76,8 +79,9 @@ class Link {
   LinkQuality quality_;
   Losses losses_;
   std::mt19937 chance_;
-  Time free_{0};        // When what was sent before is through the narrow part.
-  double place_ = 0.5;  // Of the rate, between the lowest and the highest.
+  std::mt19937 wandering_;  // Of the rate: the same for everybody, whatever he sends.
+  Time free_{0};            // When what was sent before is through the narrow part.
+  double place_ = 0.5;      // Of the rate, between the lowest and the highest.
   Time wanderedAt_ = Time(0);
 };
 
