@@ -41,6 +41,7 @@ const Ideas<StandInService> kTroubles = {
     {"losesItsRoomServer", [](StandInService& service, Dice&) { service.room().disappear(); }, 1},
     {"forgetsTheRoom", [](StandInService& service, Dice&) { service.room().forget(); }, 1},
     {"forgetsTheLogins", [](StandInService& service, Dice&) { service.forgetLogins(); }, 1},
+    {"forgetsTheLogins", [](StandInService& service, Dice&) { service.forgetLogins(); }, 1},
     {"closesTheRoom", [](StandInService& service, Dice&) { lobby(service).close(810); }, 1},
     {"refusesJoins", [](StandInService& service, Dice&) { lobby(service).refuse(507); }, 1},
     {"ignoresJoins", [](StandInService& service, Dice&) { lobby(service).ignoreJoins(true); }, 1},
