@@ -336,11 +336,11 @@ void SignalSession::sendQueued() {
     queued.swap(queued_);
     unconfirmedBytes_ += std::exchange(queuedBytes_, 0);
   }
-  if (isOpen() && transport_) sendWithNews(std::move(queued));
+  if (isOpen() && transport_) sendWithNews(queued);
   noteUnconfirmed();
 }
 
-void SignalSession::sendWithNews(std::vector<Queued> queued) {
+void SignalSession::sendWithNews(const std::vector<Queued>& queued) {
   Batch batch;
   for (const Queued& next : queued) {
     std::string body = encoding_.EncodeFrame(next.pdu);

@@ -176,7 +176,7 @@ class SignalSession final : public std::enable_shared_from_this<SignalSession>,
     Pdu kind;
   };
   void sendQueued();
-  void sendWithNews(std::vector<Queued> queued);
+  void sendWithNews(const std::vector<Queued>& queued);
   void sendLost();
   /// What goes out together, and what each body is.
   struct Batch {
