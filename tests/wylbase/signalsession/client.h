@@ -39,10 +39,12 @@ class Client final : private rtcimp::SignalSession::Listener {
   std::vector<std::string> texts() const;
 
   /// Called by the listener.
+  std::function<void()> onOpening = [] {};
   std::function<void()> onState = [] {};
   std::function<void()> onText = [] {};
 
  private:
+  void OnOpening(rtcimp::SignalSession* /*session*/) override { onOpening(); }
   void OnStateChange(rtcimp::SignalSession* session, rtcimp::SignalState state, int err) override;
   void OnReceive(rtcimp::SignalSession* session, const room_pdu::Packet& pdu) override;
 

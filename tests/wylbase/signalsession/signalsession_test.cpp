@@ -413,6 +413,19 @@ TEST_P(SignalSessionTest, LeavesWhileConnectingAndBetweenTwoAttempts) {
   EXPECT_THAT(client.states(), ElementsAre(Pair(reconnecting, 0)));
 }
 
+TEST_P(SignalSessionTest, AMachineMaySleepWhileItConnects) {
+  StandInService service;
+  Client client(settings(service));
+  wyltest::Event ended;
+  client.onOpening = [] { Clock::advance(3'600'000); };
+  client.onState = [&] {
+    client.letGo();
+    ended.happened();
+  };
+  ASSERT_EQ(client.connect(address(service)), WYL_Success);
+  EXPECT_TRUE(ended.waited());
+}
+
 TEST_P(SignalSessionTest, AListenerMayEndWhatItIsToldAbout) {
   const std::function<void(Client&)> ends[] = {
       [](Client& client) { client.with([](SignalSession& session) { session.DisConnect(); }); },
