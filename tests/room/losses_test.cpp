@@ -96,28 +96,6 @@ TEST_F(LossesTest, TheOthersLearnAfterALossWhatDevicesDidMeanwhile) {
   ben.hears("onCameraStatusNotify none " + camera);
 }
 
-/// What was said into a dead line, and then for a long time there was none.
-TEST_F(LossesTest, EverybodyHasTheSameDataAfterAReturn) {
-  Person &anna = enters("lobby", "anna"), &ben = enters("lobby", "ben");
-  ben.hears("onUserJoinNotify anna");
-  EXPECT_EQ(ben.room->updateAppData("page", "1"), WYL_Success);
-  anna.hears("onAppDataNotify page 1");
-
-  service_.room().loseConnections();
-  EXPECT_EQ(anna.room->updateAppData("topic", "roses"), WYL_Success);
-  EXPECT_EQ(anna.room->updateAppData("page", "2"), WYL_Success);
-  service_.room().disappear();
-  for (Person* const person : {&anna, &ben}) person->hears("onConnectionStatus 1");
-  for (int i = 0; i < 20; ++i) wyltest::Clock::skip(1000);
-  service_.room().comeBack();
-  for (Person* const person : {&anna, &ben}) {
-    for (int i = 0; i < 5; ++i) wyltest::Clock::skip(1000);
-    person->hears("onConnectionStatus 2");
-  }
-  ben.hears("onAppDataNotify topic roses");
-  ben.hears("onAppDataNotify page 2");
-}
-
 TEST_F(LossesTest, WhoHasLostTheRoomForGoodHearsThatHisMediaHaveEnded) {
   Person& anna = enters("lobby", "anna");
   const Camera camera = anna.video().getCameraDevice()->getDefaultCamera();

@@ -184,9 +184,8 @@ void rename(Person& self, Dice& dice) {
 }
 
 void changeData(Person& self, Dice& dice) {
-  self.call("updateAppData", [&] {
-    return self.room()->updateAppData(Person::kKeys[dice.below(Person::kKeys.size())], randomText(dice));
-  });
+  self.call("updateAppData",
+            [&] { return self.room()->updateAppData("key" + std::to_string(dice.below(5)), randomText(dice)); });
 }
 
 void lookAround(Person& self, Dice&) {

@@ -1,7 +1,6 @@
 #ifndef TESTS_STORM_PERSON_H_
 #define TESTS_STORM_PERSON_H_
 
-#include <array>
 #include <atomic>
 #include <functional>
 #include <future>
@@ -64,9 +63,6 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// Has no more ideas.
   void calmDown();
 
-  /// Of the application's data.
-  static constexpr std::array kKeys = {"presenter", "topic", "page"};
-
   // For ideas.
 
   qelv::wyl::FakeVideoCapturer* film() const { return film_.capturer; }
@@ -123,7 +119,6 @@ class Person final : private qelv::wyl::IRoom::IListener,
   /// Accepted calls that have no result yet.
   std::string awaits();
   Drawings drawings();
-  std::string appData();
   /// Whether anything that somebody says was heard since the storm.
   std::string hasHeard(const std::string& speaker);
   /// Looks at everything that the others publish. `areAllReady` says who may not be showing it just now.

@@ -249,12 +249,6 @@ Videos Person::videos() {
   return found;
 }
 
-std::string Person::appData() {
-  std::string data;
-  for (const char* const key : kKeys) data += std::string(" ") + key + "=" + room()->getAppData(key);
-  return data;
-}
-
 Drawings Person::drawings() {
   Drawings found;
   std::vector<qelv::wyl::Whiteboard> boards;

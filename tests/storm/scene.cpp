@@ -170,10 +170,6 @@ void Scene::rest() {
   hold("every accepted call has one result", 30s, [](Person& person) { return person.awaits(); });
   // Who starts anew forgets what he has drawn, and so does a service that has lost its memory.
   if (std::ranges::none_of(steps_, isLossOfMemory)) {
-    hold("everybody has the same application data", 30s, [&](Person& person) {
-      const std::string own = person.appData(), others = people_.front()->appData();
-      return own == others ? "" : person.userId() + " has" + own + ", not" + others;
-    });
     hold("everybody sees the same drawings", 30s, [&](Person& person) {
       const std::string seen = listOf(person.drawings()), others = listOf(people_.front()->drawings());
       return seen == others ? "" : person.userId() + " sees" + seen + ", not" + others;

@@ -1,7 +1,5 @@
 #include "wyl/room/appdata.h"
 
-#include <utility>
-
 namespace rtcimp {
 namespace {
 
@@ -15,36 +13,17 @@ const std::string* AppData::find(const std::string& key) const {
   return found != entries_.end() ? &found->second.value : nullptr;
 }
 
-void AppData::write(const std::string& key, Entry entry) {
+void AppData::write(const std::string& userId, const std::string& key, const std::string& value) {
   if (const auto former = entries_.extract(key))
     written_[former.mapped().writer] -= bytesOf(key, former.mapped().value);
-  written_[entry.writer] += bytesOf(key, entry.value);
-  entries_[key] = std::move(entry);
-}
-
-void AppData::writeOwn(const std::string& userId, const std::string& key, const std::string& value) {
-  const auto found = entries_.find(key);
-  const Entry known = found != entries_.end() ? found->second : Entry();
-  write(key, {userId, value, /*isUnconfirmed=*/true, known.isUnconfirmed ? known.before : known.value});
-}
-
-std::vector<std::string> AppData::unconfirmedKeys() const {
-  std::vector<std::string> keys;
-  for (const auto& [key, entry] : entries_) {
-    if (isUnconfirmed(key, "")) keys.push_back(key);
-  }
-  return keys;
-}
-
-bool AppData::isUnconfirmed(const std::string& key, const std::string& before) const {
-  const auto found = entries_.find(key);
-  return found != entries_.end() && found->second.isUnconfirmed && found->second.before == before;
+  written_[userId] += bytesOf(key, value);
+  entries_[key] = {.writer = userId, .value = value};
 }
 
 bool AppData::receive(const std::string& userId, const std::string& key, const std::string& value) {
   ParticipantLimit& limit = userId.empty() ? limitOfService_ : limit_;
   if (!limit.allows(userId, written_[userId] + bytesOf(key, value))) return false;
-  write(key, {.writer = userId, .value = value});
+  write(userId, key, value);
   return true;
 }
 

@@ -307,19 +307,15 @@ int RoomImp::updateAppData(const std::string& key, const std::string& value) {
     std::string name = key, text = value;
     TrimString(name);
     TrimString(text);
-    const int result = SendData(room_pdu::ROOM_DATA_INFO, kServer, appDataMsg(name, text));
-    if (result == WYL_Success) appData_.writeOwn(getSelfUser().userId, name, text);
+    room_pdu::RoomDataInfo message;
+    message.set_room_id(realRoomId_);
+    room_pdu::RoomKV* const pair = message.add_kvs();
+    pair->set_key(name);
+    pair->set_value(text);
+    const int result = SendData(room_pdu::ROOM_DATA_INFO, kServer, message);
+    if (result == WYL_Success) appData_.write(getSelfUser().userId, name, text);
     return result;
   });
-}
-
-room_pdu::RoomDataInfo RoomImp::appDataMsg(const std::string& key, const std::string& value) const {
-  room_pdu::RoomDataInfo message;
-  message.set_room_id(realRoomId_);
-  room_pdu::RoomKV* const pair = message.add_kvs();
-  pair->set_key(key);
-  pair->set_value(value);
-  return message;
 }
 
 int RoomImp::enableStats(bool enable) {
@@ -409,7 +405,6 @@ void RoomImp::onEntered(const room_pdu::InviteRoomRep1& reply, bool isReturn) {
   streams().publications().setEnableSimulcast(option<bool>(qelv::wyl::eo_video_enable_simulcast));
   media_.connect(reply, *entry_.session(), isReturn);
   for (RoomPartLife* const part : parts()) part->onJoined(isReturn);
-  for (const std::string& key : appData_.unconfirmedKeys()) repeatAppData(key);
 }
 
 /// Joins at the same time are one, whose outcome everybody gets; the listener once.
@@ -476,22 +471,12 @@ void RoomImp::onPdu(const room_pdu::Packet& pdu) {
 void RoomImp::HandleRoomDataInfo(const room_pdu::RoomDataInfo& body, const User& sender) {
   bool isVoiceActivated = false;
   for (const room_pdu::RoomKV& pair : body.kvs()) {
-    const bool isFromService = sender.nodeId == kServer && sender.userId.empty();
-    if (isFromService && appData_.isUnconfirmed(pair.key(), pair.value())) {
-      repeatAppData(pair.key());
-      continue;
-    }
     if (!appData_.receive(sender.userId, pair.key(), pair.value())) continue;
     isVoiceActivated |= pair.key() == kVoiceActivated && pair.value() == getSelfUser().userId;
     notify(&IListener::onAppDataNotify, pair.key(), pair.value());
   }
   if (!isVoiceActivated) return;
   for (RoomPartLife* const part : parts()) part->onVoiceActivated();
-}
-
-/// What the own user has written right before a loss. Whatever somebody else has written since stays.
-void RoomImp::repeatAppData(const std::string& key) {
-  tellServer(room_pdu::ROOM_DATA_INFO, appDataMsg(key, *appData_.find(key)));
 }
 
 void RoomImp::HandleCloseRoomResponse(const room_pdu::CloseRoomRep& body) {

@@ -190,10 +190,8 @@ class RoomImp final : public qelv::wyl::IRoom,
   using DataCallback = void (IListener::*)(const char* data, uint32_t length, const std::string& fromUserId);
   void tellData(DataCallback callback, const room_pdu::DATA& body, const qelv::wyl::User& sender);
 
-  room_pdu::RoomDataInfo appDataMsg(const std::string& key, const std::string& value) const;
   room_pdu::UserMsg ownUserMsg(room_pdu::UserMsgOpt how, int reason) const;
   std::string packed(room_pdu::RoomPduType type, uint32_t toNodeId, const google::protobuf::MessageLite& body) const;
-  void repeatAppData(const std::string& key);
   void enter();
   void clearStay();
   void awaitJoin(JoinCallback callback);
