@@ -7,7 +7,6 @@
 #include <thread>
 #include <vector>
 
-#include "tests/service/pdu.h"
 #include "tests/service/standinservice.h"
 #include "tests/storm/dice.h"
 #include "tests/support/clock.h"
@@ -109,16 +108,13 @@ TEST_P(BoardListTest, IsTheSameForEverybodyAtTheEnd) {
         person.room->reConnect();
         act(5);
         break;
-      case 1: {  // For good.
-        room_pdu::RejoinRoomMsg message;
-        message.set_room_id("lobby");
-        service_.room("lobby").send(kNames[who], wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, message));
+      case 1:  // For good.
+        service_.room("lobby").wantAnew(kNames[who]);
         person.hears("onConnectionStatus 1");
         act(5);
         wyltest::Clock::skip(1'000);
         person.hears("onConnectionStatus 2");
         break;
-      }
       case 2:
         person.room->leave(0);
         act(5);

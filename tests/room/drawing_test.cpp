@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "tests/service/pdu.h"
 #include "tests/service/standinservice.h"
 #include "tests/storm/dice.h"
 #include "tests/support/clock.h"
@@ -116,14 +115,6 @@ class DrawingTest : public testing::TestWithParam<int> {
     artist.person.hears("onJoinResult 0");
   }
 
-  /// Ends the user's session on the server's side; the user comes back with a new one.
-  void loseSession(Artist& artist) {
-    room_pdu::RejoinRoomMsg message;
-    message.set_room_id("lobby");
-    service_.room("lobby").send(artist.person.self.userId, wyltest::makePdu(room_pdu::REJOIN_ROOM_MSG, message));
-    artist.person.hears("onConnectionStatus 1");
-  }
-
   wyltest::StandInService service_;
 
  private:
@@ -153,7 +144,8 @@ TEST_P(DrawingTest, EverybodyHoldsTheSameObjectsAtTheEnd) {
         draw(10);
         break;
       case 1:  // For good.
-        loseSession(artist);
+        service_.room("lobby").wantAnew(artist.person.self.userId);
+        artist.person.hears("onConnectionStatus 1");
         draw(10);
         wyltest::Clock::skip(1'000);
         artist.person.hears("onConnectionStatus 2");

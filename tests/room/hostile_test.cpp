@@ -23,7 +23,17 @@ using qelv::wyl::IWYLEngine;
 using rtcimp::ParticipantLimit;
 using wyltest::makePdu;
 
+constexpr int kMallory = 77, kBob = 78;
+
 class HostileParticipantTest : public wyltest::CameraRoomTest {};
+
+/// Of somebody who is in the room.
+room_pdu::UserInfo entryOf(const char* userId, int nodeId) {
+  room_pdu::UserInfo entry;
+  entry.set_user_id(userId);
+  entry.set_node_id(nodeId);
+  return entry;
+}
 
 room_pdu::PubRoomResourceMsg publication(int nodeId, const std::string& deviceId, room_pdu::MediaType type) {
   room_pdu::PubRoomResourceMsg message;
@@ -42,10 +52,8 @@ TEST_F(HostileParticipantTest, CannotTakeAnothersCameraNorEndTheProcess) {
   const std::string camera = anna.video().getCameraDevice()->getDefaultCamera().id;
   anna.hears("onPublishLocalResult 0 " + camera);
 
-  constexpr int kMallory = 77;
   room_pdu::UserInfoMsg entry;
-  entry.add_user()->set_user_id("mallory");
-  entry.mutable_user(0)->set_node_id(kMallory);
+  *entry.add_user() = entryOf("mallory", kMallory);
   room_pdu::UserInfoMsg withCamera = entry, withMicrophone = entry;
   withCamera.mutable_user(0)->add_webcams()->set_id(camera);
   withMicrophone.mutable_user(0)->add_speakers()->set_id(camera);
@@ -84,16 +92,14 @@ class ImpostorTest : public wyltest::CameraRoomTest, public testing::WithParamIn
  protected:
   ImpostorTest() : CameraRoomTest({.node = GetParam()}) {}
 };
-INSTANTIATE_TEST_SUITE_P(WithAnotherNodeOrTheSame, ImpostorTest, testing::Values(0, 77));
+INSTANTIATE_TEST_SUITE_P(WithAnotherNodeOrTheSame, ImpostorTest, testing::Values(0, kMallory));
 
 TEST_P(ImpostorTest, NobodyPassesForTheService) {
-  constexpr int kMallory = 77;
   wyltest::Participant anna("lobby", "anna");
   ASSERT_EQ(anna.join(), WYL_Success);
   anna.hears("onConnectionStatus 5");
   room_pdu::UserInfoMsg entry;
-  entry.add_user()->set_user_id("mallory");
-  entry.mutable_user(0)->set_node_id(kMallory);
+  *entry.add_user() = entryOf("mallory", kMallory);
   service_.room("lobby").send("anna", makePdu(room_pdu::USER_INFO_MSG, entry));
 
   room_pdu::InviteRoomRep1 invitation;
@@ -117,12 +123,10 @@ TEST_F(HostileParticipantTest, CannotHideSomebodyByNamingHisDevicesFirst) {
   ASSERT_EQ(anna.join(), WYL_Success);
   anna.hears("onConnectionStatus 5");
 
-  constexpr int kMallory = 77, kBob = 78;
   room_pdu::UserInfoMsg list;
   for (const auto& [name, node] : {std::pair("mallory", kMallory), std::pair("bob", kBob)}) {
     room_pdu::UserInfo& entry = *list.add_user();
-    entry.set_user_id(name);
-    entry.set_node_id(node);
+    entry = entryOf(name, node);
     entry.add_webcams()->set_id("bob's camera");
     entry.add_speakers()->set_id("bob's microphone");
   }
@@ -152,15 +156,13 @@ TEST_F(HostileParticipantTest, CannotHaveMoreThanARoomBears) {
   ASSERT_EQ(anna.join(), WYL_Success);
   anna.hears("onConnectionStatus 5");
 
-  constexpr int kMallory = 77;
   constexpr size_t kKeyLength = 60'000;
   const wyltest::LoggedLines log(rtc::LS_WARNING);
   const auto send = [&](room_pdu::RoomPduType type, const google::protobuf::MessageLite& body, int from = kMallory) {
     service_.room("lobby").send("anna", makePdu(type, body, from));
   };
   room_pdu::UserInfoMsg entry;
-  entry.add_user()->set_user_id("mallory");
-  entry.mutable_user(0)->set_node_id(kMallory);
+  *entry.add_user() = entryOf("mallory", kMallory);
   send(room_pdu::USER_INFO_MSG, entry, /*from=*/0);
   for (size_t i = 0; i < 2 * ParticipantLimit::kMedia.most; ++i) {
     send(room_pdu::PUB_ROOM_RESOURCE_MSG, publication(kMallory, "p" + std::to_string(i), room_pdu::video));
@@ -213,12 +215,9 @@ TEST_F(HostileParticipantTest, CannotMakeOthersWaitForLongWhileHeMakesASlowAppli
   wyltest::Participant anna("lobby", "anna");
   ASSERT_EQ(anna.join(), WYL_Success);
   anna.hears("onJoinResult 0");
-  constexpr int kMallory = 77, kBob = 78;
   room_pdu::UserInfoMsg list;
-  for (const auto& [name, node] : {std::pair("mallory", kMallory), std::pair("bob", kBob)}) {
-    list.add_user()->set_user_id(name);
-    list.mutable_user(list.user_size() - 1)->set_node_id(node);
-  }
+  *list.add_user() = entryOf("mallory", kMallory);
+  *list.add_user() = entryOf("bob", kBob);
   service_.room("lobby").send("anna", makePdu(room_pdu::USER_INFO_MSG, list));
   anna.hears("onUserJoinNotify bob");
 

@@ -170,6 +170,12 @@ void Room::send(const std::string& userId, const room_pdu::Packet& pdu) {
   loop_.run([&] { get(userId).session->send(pdu); });
 }
 
+void Room::wantAnew(const std::string& userId) {
+  room_pdu::RejoinRoomMsg message;
+  message.set_room_id(id_);
+  send(userId, makePdu(room_pdu::REJOIN_ROOM_MSG, message));
+}
+
 void Room::remove(const std::string& userId, int reason) {
   loop_.run([&] {
     const User& user = get(userId);

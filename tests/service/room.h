@@ -49,10 +49,12 @@ class Room {
   /// As `RoomServer::send`, to those who are here.
   void send(const room_pdu::Packet& pdu);
 
-  // These two throw when the user is not here.
+  // These throw when the user is not here.
 
   /// As `RoomServer::send`, to one user.
   void send(const std::string& userId, const room_pdu::Packet& pdu);
+  /// Ends the user's session. He has to come back with a new one.
+  void wantAnew(const std::string& userId);
   /// Tells everybody: the user that it was the server, and the others that somebody is gone.
   void remove(const std::string& userId, int reason);
 

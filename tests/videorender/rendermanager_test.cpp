@@ -10,6 +10,7 @@
 #include "tests/support/clock.h"
 #include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
+#include "tests/support/patience.h"
 #include "tests/videorender/handtrack.h"
 #include "wyl/resultcode.h"
 #include "wyl/thread/threadmanager.h"
@@ -181,10 +182,11 @@ TEST_F(RenderManagerTest, TheLogSaysWhatARenderDoesWrong) {
   std::jthread decoder([&] { show(*track); });
   ASSERT_TRUE(careless->shows.waited());
   std::jthread kit([&] { renders.DetachRender(careless.get()); });
-  while (log.with("RenderFrame has not returned").empty()) {
+  EXPECT_TRUE(wyltest::comesTrue([&] {
     wyltest::Clock::advance(3000);
     rtcimp::ThreadManagerImp::Instance()->getNetworkThread()->BlockingCall([] {});
-  }
+    return !log.with("RenderFrame has not returned").empty();
+  }));
   careless->mayGoOn.happened();
   decoder.join(), kit.join();
   careless.reset();

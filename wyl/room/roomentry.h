@@ -132,6 +132,8 @@ class RoomEntry final : private SignalSession::Listener {
   void tryOtherAddress();
   std::string chooseAddress(const std::string& tcp, const std::string& webSocket) const;
   std::string accessToken() const;
+  /// A cluster gives each room a token of its own, and another when that has ended.
+  bool isTokenOfCluster() const { return !clusterServer_.accessToken.empty(); }
   SignalSessions::Server serverAt(const std::string& address) const;
   std::string userResources() const;
 

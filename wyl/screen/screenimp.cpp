@@ -9,7 +9,6 @@
 #include "wyl/devicemanager/devicemanagerimp.h"
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
-#include "wyl/thread/shownpicture.h"
 #include "wyl/wylbase/capture/capturefactory.h"
 #include "wyl/wylbase/capture/videocapturerproxy.h"
 #include "wyl/wylcommon/module/inputcheck.h"
@@ -323,16 +322,14 @@ int ScreenImp::attachRender(const std::string& deviceId, IVideoRender* render) {
 }
 
 int ScreenImp::detachRender(const std::string& deviceId) {
-  if (ShownPicture::isHere()) return tasks_.post(getWorkThread(), [=, this] { detachRender(deviceId); }), WYL_Success;
-  return onWorkThread([&]() -> int {
+  return afterPicture([this, deviceId]() -> int {
     WYL_RETURN_IF_FAILED(InputStringArgValid(deviceId));
     return room_.streams().renders().DetachRender(mediaOf(deviceId));
   });
 }
 
 int ScreenImp::detachRender(IVideoRender* render) {
-  if (ShownPicture::isHere()) return tasks_.post(getWorkThread(), [=, this] { detachRender(render); }), WYL_Success;
-  return onWorkThread([&]() -> int {
+  return afterPicture([this, render]() -> int {
     WYL_RETURN_IF_FAILED(InputPointArgValid(render));
     room_.streams().renders().DetachRender(render);
     return WYL_Success;

@@ -4,7 +4,6 @@
 
 #include "wyl/log/log.h"
 #include "wyl/resultcode.h"
-#include "wyl/thread/shownpicture.h"
 #include "wyl/wylcommon/module/inputcheck.h"
 
 namespace rtcimp {
@@ -307,13 +306,11 @@ int VideoImp::attachRender(const std::string& deviceId, IVideoRender* render) {
 
 int VideoImp::detachRender(const std::string& deviceId) {
   if (deviceId.empty()) return WYL_Success;
-  if (ShownPicture::isHere()) return tasks_.post(getWorkThread(), [=, this] { detachRender(deviceId); }), WYL_Success;
-  return onWorkThread([&] { return room_.streams().renders().DetachRender(context_.mediaOf(deviceId)); });
+  return afterPicture([this, deviceId] { return room_.streams().renders().DetachRender(context_.mediaOf(deviceId)); });
 }
 
 int VideoImp::detachRender(IVideoRender* render) {
-  if (ShownPicture::isHere()) return tasks_.post(getWorkThread(), [=, this] { detachRender(render); }), WYL_Success;
-  return onWorkThread([&] {
+  return afterPicture([this, render] {
     room_.streams().renders().DetachRender(render);
     return WYL_Success;
   });

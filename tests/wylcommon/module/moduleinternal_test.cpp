@@ -10,6 +10,7 @@
 #include "tests/support/clock.h"
 #include "tests/support/event.h"
 #include "tests/support/loggedlines.h"
+#include "tests/support/patience.h"
 
 namespace rtcimp {
 namespace {
@@ -124,10 +125,11 @@ TEST_F(ModuleInternalTest, SaysWhichCallbackKeepsTheEndOfItsListenerWaiting) {
   module_.say("news");
   ASSERT_TRUE(called.waited());
   std::thread closing([this] { module_.setListener(nullptr); });
-  while (log.with("Listener has not returned").empty()) {
+  EXPECT_TRUE(wyltest::comesTrue([&] {
     wyltest::Clock::advance(3000);
     work_->BlockingCall([] {});
-  }
+    return !log.with("Listener has not returned").empty();
+  }));
   release();
   closing.join();
 }

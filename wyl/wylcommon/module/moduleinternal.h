@@ -14,6 +14,7 @@
 #include "wyl/resultcode.h"
 #include "wyl/thread/postedtasks.h"
 #include "wyl/thread/processend.h"
+#include "wyl/thread/shownpicture.h"
 #include "wyl/wylcommon/module/textbytes.h"
 
 namespace rtcimp {
@@ -60,6 +61,15 @@ class ModuleInternal {
     rtc::Thread* const thread = workThread_;
     if (!thread || thread->IsCurrent()) return std::forward<Body>(body)();
     return thread->BlockingCall(std::forward<Body>(body));
+  }
+
+  /// The same for calls that may come from within a picture. From there, the body runs right after it, and the call
+  /// answers 0: the work thread may be waiting for the end of that picture.
+  template <typename Body>
+  int afterPicture(Body body) {
+    if (!ShownPicture::isHere()) return onWorkThread(std::move(body));
+    tasks_.post(workThread_, std::move(body));
+    return WYL_Success;
   }
 
   /// The application may wait for what was posted to the signal thread just now. When a callback of its own does so,
